@@ -1,0 +1,28 @@
+# An area is a folder with one idea. All its sources are taken as they lie there: no list to edit for a new file.
+#
+# Areas are object libraries. In static ones the linker would drop the classes, start-up hooks and makers that nobody
+# names, though they enter themselves into the registry.
+set(all_areas "" CACHE INTERNAL "in the order of their ranks")
+
+function(area folder)
+    cmake_parse_arguments(PARSE_ARGV 1 area "" "" "USES")
+    string(REPLACE "/" "_" name ${folder})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
+    if(NOT sources)
+        return()
+    endif()
+    add_library(${name} OBJECT ${sources})
+    target_link_libraries(${name} PUBLIC ${area_USES})
+    set(all_areas ${all_areas} ${name} CACHE INTERNAL "")
+endfunction()
+
+# Links a program with all areas, or with those up to one.
+function(link_areas program)
+    cmake_parse_arguments(PARSE_ARGV 1 link "" "UP_TO" "")
+    foreach(name ${all_areas})
+        target_link_libraries(${program} PRIVATE ${name})
+        if(name STREQUAL link_UP_TO)
+            break()
+        endif()
+    endforeach()
+endfunction()
