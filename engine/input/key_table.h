@@ -1,0 +1,41 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "engine/input/key.h"
+#include "engine/input/switch.h"
+
+namespace engine {
+
+// All keys and buttons of all devices together.
+class KeyTable {
+public:
+    static bool Knows(Key key) { return int(key) > 0 && int(key) < kCount; }
+
+    void Hold(Key, bool down);  // by one more device, or by one less
+    void Consume(Key);
+
+    void BeginFrame(bool gameStands);
+    void BeginStep();
+
+    const Switch& operator[](Key key) const { return keys_[Knows(key) ? int(key) : 0].seen; }
+    std::span<const Key> Held() const { return held_; }
+    bool AnyWentOn() const;
+
+private:
+    static constexpr int kCount = int(OnPad(8, Key::PadRight)) + 1;
+
+    struct State {
+        Switch seen;
+        bool down = false, consumed = false;
+        int holders = 0;  // devices that hold it down
+        int changes = 0;  // between down and up, still to be shown. One a frame, or quick taps would vanish
+    };
+
+    std::array<State, kCount> keys_;
+    std::vector<Key> held_;
+};
+
+}  // namespace engine

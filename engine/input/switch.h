@@ -1,0 +1,36 @@
+#pragma once
+
+#include <utility>
+
+#include "engine/core/time.h"
+
+namespace engine {
+
+// A key or an action: on or off. Each change is told once to frames and once to physics steps, whether a frame holds no step
+// or several: the next step that begins takes what happened since the last one.
+class Switch {
+public:
+    bool On() const { return on_ || (step_.on && Time::InPhysicsStep()); }  // also when it was off again before the step
+    bool WentOn() const { return Changes().on; }
+    bool WentOff() const { return Changes().off; }
+
+    void BeginFrame(bool on, bool gameStands) {
+        frame_ = {on && !on_, on_ && !on};
+        on_ = on;
+        if (gameStands) waiting_ = {};  // what is pressed in a pause must not act when the game goes on
+        else waiting_ = {waiting_.on || frame_.on, waiting_.off || frame_.off};
+    }
+    void BeginStep() { step_ = std::exchange(waiting_, {}); }
+    void Silence() { *this = {}; }
+
+private:
+    struct Edges {
+        bool on = false, off = false;
+    };
+    const Edges& Changes() const { return Time::InPhysicsStep() ? step_ : frame_; }
+
+    bool on_ = false;
+    Edges frame_, waiting_, step_;
+};
+
+}  // namespace engine
