@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+
+#include "engine/render/shading/shader_file.h"
+
+namespace engine {
+
+// Where the card finds the values of declared properties.
+struct ShaderLayout {
+    struct Value {
+        Property property;
+        ShaderKind kind;
+        int offset;      // bytes, in the block or behind device::Instance
+        Vec4 byDefault;  // a matrix begins as none
+    };
+    struct Picture {
+        Property property;
+        std::string byDefault;
+    };
+
+    std::vector<Value> block, own;  // own: one for each instance
+    std::vector<Picture> textures;  // by unit
+    int blockSize = 0, ownSize = 0;
+
+    ShaderLayout() = default;
+    explicit ShaderLayout(std::span<const ShaderFile::Declared>);  // throws an Error if they are too many
+};
+
+// One of the forms in which a shader is compiled.
+struct Variant {
+    uint8_t pass = 0;
+    uint8_t shading = 2;
+    uint8_t sunSamples = 0;
+    bool lamps = false;
+    bool onlyDepth = false;       // for shadows
+    bool forReflections = false;  // of the sky
+    uint32_t keywords = 0;        // a bit for each that the shader declares
+
+    bool operator==(const Variant&) const = default;
+};
+
+struct ShaderText {
+    std::string vertex, fragment;
+};
+ShaderText WriteShader(const ShaderFile&, const ShaderFile& globals, const Variant&);
+
+}  // namespace engine
