@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/types/details.h"
+
+// Members and items in their places, for code that does not know their types. A slot of type T holds a T itself; of an Object
+// a Ref<T>, of a shared class a std::shared_ptr<T>. For the source files of this folder.
+namespace engine {
+
+class SlotAccess {
+public:
+    static const detail::Storage& Of(const TypeRecord& type) { return type.storage_; }
+    static auto* Details(const TypeRecord& type) { return type.described_; }
+
+    static ObjectRef& Reference(Value& value) { return *reinterpret_cast<ObjectRef*>(value.bytes_); }
+    static const ObjectRef& Reference(const Value& value) { return *reinterpret_cast<const ObjectRef*>(value.bytes_); }
+    static void* Shared(Value& value) { return value.bytes_; }  // the std::shared_ptr<void> to the whole object
+    static const void* Shared(const Value& value) { return value.bytes_; }
+    static void SetType(Value& value, const TypeRecord& type) { value.type_ = &type; }
+};
+
+namespace detail {
+
+// The classes and places behind references. `nearest` is described; others count as their nearest described base.
+struct ClassPlace {
+    const TypeRecord* nearest;  // nullptr: none of its bases is `as`
+    std::ptrdiff_t offset;      // in the whole object
+};
+ClassPlace FindClass(const std::type_info& itsClass, const TypeRecord& as);
+void* InstanceOf(Object&, const TypeRecord& itsClass);  // where it begins as that
+void* Upcast(void* object, const TypeRecord& from, const TypeRecord& to);  // nullptr: it is none
+
+const ListAccess* ItemsOf(const TypeRecord&);  // of lists, and of optionals as lists of none or one
+
+void Make(const TypeRecord&, void* at);
+void End(const TypeRecord&, void*);
+void Copy(const TypeRecord&, void* at, const void* from);  // into raw memory
+void Assign(const TypeRecord&, void* to, const void* from);
+bool Equal(const TypeRecord&, const void*, const void*);
+std::size_t HashOf(const TypeRecord&, const void*);
+
+bool Fits(const TypeRecord&, const Value&);  // exactly this type, a class below it, or none where it may be
+void Write(const TypeRecord&, void* slot, const Value&);
+bool Holds(const TypeRecord&, const void* slot, const Value&);  // an equal value
+
+// bool, char, all integers and enumerations. Wide enough for each of them.
+using Integer = __int128;
+bool IsInteger(Kind);
+Integer ReadInteger(const TypeRecord&, const void*);
+bool WriteInteger(const TypeRecord&, void*, Integer);  // false, and nothing has changed: it does not fit
+
+}  // namespace detail
+}  // namespace engine
