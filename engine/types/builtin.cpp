@@ -67,7 +67,9 @@ void Object::Describe(Type<Object>& t) {
 }
 void Describe(Type<HideFlags>& t) {
     t.Name("Engine.HideFlags").Module("Engine").Flags();
-    t.Value("None", HideFlags::None).Value("Hidden", HideFlags::Hidden).Value("NotSavedInEditor", HideFlags::NotSavedInEditor);
+    t.Value("None", HideFlags::None)
+        .Value("Hidden", HideFlags::Hidden)
+        .Value("NotSavedInEditor", HideFlags::NotSavedInEditor);
     t.Value("NotEditable", HideFlags::NotEditable).Value("NotSavedInBuilds", HideFlags::NotSavedInBuilds);
     t.Value("KeptWhenUnused", HideFlags::KeptWhenUnused).Value("HiddenAndNeverSaved", HideFlags::HiddenAndNeverSaved);
 }

@@ -260,7 +260,8 @@ std::optional<Value> Convert(const Value& value, const TypeRecord& to) {
     if (wanted == Kind::Float) return Narrowed(Real(value));
     if (wanted == Kind::Double) return Real(value);
     if (!detail::IsInteger(wanted)) return {};
-    const std::optional<Integer> whole = IsReal(from) ? Rounded(Real(value)) : detail::ReadInteger(*value.Type(), value.Data());
+    const std::optional<Integer> whole =
+        IsReal(from) ? Rounded(Real(value)) : detail::ReadInteger(*value.Type(), value.Data());
     return whole && detail::WriteInteger(to, made.Own(), *whole) ? std::optional(std::move(made)) : std::nullopt;
 }
 

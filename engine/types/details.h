@@ -93,7 +93,7 @@ struct TypeRecord::Described {
 };
 
 struct Member::Code {
-    detail::Function function;                // a property's getter
+    detail::Function function;                 // a property's getter
     const detail::Function* setter = nullptr;  // of a property
 };
 struct Member::More {

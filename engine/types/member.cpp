@@ -17,13 +17,16 @@ constexpr char kNull = 0, kDestroyed = 0;
 void* Why(const char& reason) { return const_cast<char*>(&reason); }
 
 [[noreturn]] void Refuse(const Member& member, const std::string& why, std::string argument = {}) {
-    throw ArgumentError(std::string(member.Owner().Name()) + "." + std::string(member.Name()) + ": " + why, std::move(argument));
+    throw ArgumentError(std::string(member.Owner().Name()) + "." + std::string(member.Name()) + ": " + why,
+                        std::move(argument));
 }
 
 std::string Quoted(const TypeRecord* type) { return type ? std::string(type->Name()) : "none"; }
 
-[[noreturn]] void RefuseValue(const Member& member, std::string_view argument, const TypeRecord& wanted, const Value& given) {
-    Refuse(member, "\"" + std::string(argument) + "\" is " + Quoted(given.Type()) + " where " + Quoted(&wanted) + " is needed",
+[[noreturn]] void RefuseValue(const Member& member, std::string_view argument, const TypeRecord& wanted,
+                              const Value& given) {
+    Refuse(member,
+           "\"" + std::string(argument) + "\" is " + Quoted(given.Type()) + " where " + Quoted(&wanted) + " is needed",
            std::string(argument));
 }
 
@@ -77,7 +80,8 @@ std::span<const Parameter> Member::Parameters() const {
 const void* Member::FindMark(const void* mark) const { return more_ ? detail::FindMark(more_->marks, mark) : nullptr; }
 
 bool Member::IsSeen(Look look, bool own) const {
-    if (!own && (kind_ == MemberKind::Constructor || (IsStatic() && !engine::Has(look, Look::InheritedStatic)))) return false;
+    if (!own && (kind_ == MemberKind::Constructor || (IsStatic() && !engine::Has(look, Look::InheritedStatic))))
+        return false;
     return engine::Has(look, IsStatic() ? Look::Static : Look::OfObject) &&
            engine::Has(look, IsPublic() ? Look::Public : Look::NotPublic);
 }
@@ -152,7 +156,8 @@ Value Member::Call(Target target, std::span<Value> arguments, TypeArguments type
         signature = function->signature;
     }
     if (arguments.size() != signature->count)
-        Refuse(*this, "it takes " + std::to_string(signature->count) + " arguments, not " + std::to_string(arguments.size()));
+        Refuse(*this,
+               "it takes " + std::to_string(signature->count) + " arguments, not " + std::to_string(arguments.size()));
 
     std::size_t fitting = 0;
     while (fitting < arguments.size() && detail::Fits(*signature->parameters[fitting].type, arguments[fitting])) fitting++;
@@ -163,7 +168,8 @@ Value Member::Call(Target target, std::span<Value> arguments, TypeArguments type
     for (std::size_t i = fitting; i < adapted.size(); i++) {
         const std::span<const Parameter> parameters = Parameters();
         if (!Adapt(*signature->parameters[i].type, adapted[i]))
-            RefuseValue(*this, i < parameters.size() ? parameters[i].name : "value", *signature->parameters[i].type, arguments[i]);
+            RefuseValue(*this, i < parameters.size() ? parameters[i].name : "value", *signature->parameters[i].type,
+                        arguments[i]);
     }
     Value result = Invoke(*function, self, {adapted.data(), adapted.size()}, types);
     for (std::size_t i = 0; i < adapted.size(); i++)

@@ -27,7 +27,7 @@ public:
     Target(const Value&);
     Target(Value&& value) : Target(std::as_const(value)) {}  // for the length of the call
     template <class T> requires(!std::is_base_of_v<Object, T> && !std::is_base_of_v<ObjectRef, T> &&
-                                !std::is_base_of_v<Value, T> && !std::is_pointer_v<T>)
+                                !std::is_base_of_v<Value, T> && !std::is_pointer_v<T> && !std::is_same_v<Target, T>)
     Target(T& value) : type_(&RecordOf<T>()), place_(const_cast<std::remove_const_t<T>*>(&value)) {
         if constexpr (std::is_polymorphic_v<T>) FindClass(typeid(value), dynamic_cast<const void*>(&value));
     }

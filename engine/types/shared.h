@@ -50,7 +50,8 @@ template <class T> struct SharedStorage {
                 .make = [](void* at) { ::new (at) Slot(); },
                 .end = [](void* slot) { static_cast<Slot*>(slot)->~Slot(); },
                 .copy = [](void* at, const void* from) { ::new (at) Slot(*static_cast<const Slot*>(from)); },
-                .equal = [](const void* a, const void* b) { return *static_cast<const Slot*>(a) == *static_cast<const Slot*>(b); },
+                .equal = [](const void* a,
+                            const void* b) { return *static_cast<const Slot*>(a) == *static_cast<const Slot*>(b); },
                 .access = &kAccess};
     }
 };

@@ -83,14 +83,16 @@ void Assign(const TypeRecord& type, void* to, const void* from) {
 bool Equal(const TypeRecord& type, const void* a, const void* b) {
     const Storage& storage = StorageOf(type);
     if (storage.equal) return storage.equal(a, b);
-    if (storage.held == Held::AsObject) return static_cast<const ObjectRef*>(a)->Id() == static_cast<const ObjectRef*>(b)->Id();
+    if (storage.held == Held::AsObject)
+        return static_cast<const ObjectRef*>(a)->Id() == static_cast<const ObjectRef*>(b)->Id();
     if (storage.kind == Kind::Map) return EqualMaps(type, a, b);
     const ListAccess* list = ItemsOf(type);
     if (!list) return EqualMembers(type, a, b);
     const int count = list->Count(a);
     if (count != list->Count(b)) return false;
     for (int i = 0; i < count; i++)
-        if (!Equal(*storage.element, list->Place(const_cast<void*>(a), i), list->Place(const_cast<void*>(b), i))) return false;
+        if (!Equal(*storage.element, list->Place(const_cast<void*>(a), i), list->Place(const_cast<void*>(b), i)))
+            return false;
     return true;
 }
 

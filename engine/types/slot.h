@@ -28,7 +28,7 @@ struct ClassPlace {
     std::ptrdiff_t offset;      // in the whole object
 };
 ClassPlace FindClass(const std::type_info& itsClass, const TypeRecord& as);
-void* InstanceOf(Object&, const TypeRecord& itsClass);  // where it begins as that
+void* InstanceOf(Object&, const TypeRecord& itsClass);                     // where it begins as that
 void* Upcast(void* object, const TypeRecord& from, const TypeRecord& to);  // nullptr: it is none
 
 const ListAccess* ItemsOf(const TypeRecord&);  // of lists, and of optionals as lists of none or one

@@ -123,7 +123,8 @@ void TypeTable::Run(const Registration& registration) {
     details.members = Memory().Keep(draft.members);
     details.hashes = Memory().Keep(draft.hashes);
     Data().bases.emplace(&registration.type, draft.bases);
-    if (detail::IsReference(registration.type.GetKind())) classes.Place(&registration.runtime) = {&registration.runtime, &registration.type};
+    if (detail::IsReference(registration.type.GetKind()))
+        classes.Place(&registration.runtime) = {&registration.runtime, &registration.type};
 }
 
 // Works out what follows from the bases, which are resolved first.
@@ -187,7 +188,8 @@ void TypeTable::CheckMembers(const TypeRecord& type) {
 // What stands inside a private type is private too.
 void TypeTable::HideNested() {
     for (const TypeRecord* type : Data().all)
-        for (std::size_t end = type->Name().rfind('+'); end != std::string_view::npos; end = type->Name().rfind('+', end - 1)) {
+        for (std::size_t end = type->Name().rfind('+'); end != std::string_view::npos;
+             end = type->Name().rfind('+', end - 1)) {
             const TypeRecord* const around = Types::Find(type->Name().substr(0, end));
             if (around && around->described_->isPrivate) type->described_->isPrivate = true;
         }

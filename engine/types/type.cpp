@@ -70,7 +70,8 @@ void TypeDescription::AddValue(Literal name, int64_t value) {
     AddStatic(name, type_, TypeTable::Memory().Make<int64_t>(value), false);
     TypeTable::Draft& draft = TypeTable::Current();
     const auto number = [&](std::size_t i) { return *static_cast<const int64_t*>(draft.members[i].place_); };
-    for (std::size_t i = draft.members.size() - 1; i > 0 && number(i) < number(i - 1); i--) {  // they stand in ascending order
+    for (std::size_t i = draft.members.size() - 1; i > 0 && number(i) < number(i - 1);
+         i--) {  // they stand in ascending order
         std::swap(draft.members[i], draft.members[i - 1]);
         std::swap(draft.hashes[i], draft.hashes[i - 1]);
     }
@@ -99,7 +100,12 @@ MemberDescription TypeDescription::AddFunction(Literal name, MemberKind kind, co
     std::vector<Parameter> parameters;
     for (uint32_t i = 0; i < function.signature->count; i++) {
         const detail::ParameterType& type = function.signature->parameters[i];
-        parameters.push_back({.name = {}, .type = type.type, .byReference = type.byReference, .isOut = false, .isRest = false, .byDefault = nullptr});
+        parameters.push_back({.name = {},
+                              .type = type.type,
+                              .byReference = type.byReference,
+                              .isOut = false,
+                              .isRest = false,
+                              .byDefault = nullptr});
     }
     if (!parameters.empty()) description.More().parameters = TypeTable::Memory().Keep(parameters);
     return description;
