@@ -74,8 +74,6 @@ float Delta() { return float(double(state.inPhysicsStep ? state.fixedStep : stat
 float UnscaledDelta() { return float(double(state.inPhysicsStep ? state.fixedStep : state.unscaledDelta) / kSecond); }
 int64_t Frame() { return state.frame; }
 
-// A millisecond covers limits that were kept as floats for some hours, and is far below a physics step.
-bool Reached(double gameTime) { return Now() >= gameTime - 0.001; }
 bool InPhysicsStep() { return state.inPhysicsStep; }
 double StepFraction() { return std::clamp(double(state.game - state.physics) / double(state.fixedStep), 0.0, 1.0); }
 

@@ -17,9 +17,13 @@ float Delta();  // of this frame, or of this physics step
 float UnscaledDelta();
 int64_t Frame();
 
-bool Reached(double gameTime);  // for every "is it time yet": a plain comparison is often a step late
-bool InPhysicsStep();           // also in its contacts and in the tasks that awaited it
-double StepFraction();          // how far this frame lies between the last two physics steps, 0 to 1
+// For every "is it time yet": a plain comparison is often a step late. The tolerance covers limits that were kept as floats
+// for some hours, and is far below a physics step.
+inline constexpr double kTolerance = 0.001;
+inline bool Reached(double gameTime) { return Now() >= gameTime - kTolerance; }
+
+bool InPhysicsStep();   // also in its contacts and in the tasks that awaited it
+double StepFraction();  // how far this frame lies between the last two physics steps, 0 to 1
 
 double Scale();  // 1
 void SetScale(double);
