@@ -107,6 +107,17 @@ private:
 
 }  // namespace
 
+std::string Quote(std::string_view text) {
+    std::string quoted = "\"";
+    for (const char c : text) {
+        if (c == '"' || c == '\\') quoted += '\\';
+        if (c == '\n') quoted += "\\n";
+        else if (c == '\t') quoted += "\\t";
+        else quoted += c;
+    }
+    return quoted += '"';
+}
+
 std::string Unquote(std::string_view text) {
     if (text.size() < 2 || text.front() != '"' || text.back() != '"') return std::string(text);
     std::string plain;

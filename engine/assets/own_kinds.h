@@ -1,0 +1,9 @@
+#pragma once
+
+namespace engine {
+
+struct FileKind;
+
+extern const FileKind kDataFile, kTextFile, kTemplateFile;
+
+}  // namespace engine
