@@ -87,6 +87,11 @@ void Button::Describe(Type<Button>& t) {
     t.Field("clicks", &Button::clicks);
 }
 
+const Member& Named(const TypeRecord& type, std::string_view name) {
+    if (const Member* member = type.Find(name, Look::All)) return *member;
+    throw InvalidOperation("There is no " + std::string(name));
+}
+
 namespace {
 struct Started : testing::Environment {
     void SetUp() override { Types::Start(); }
