@@ -116,7 +116,7 @@ void ActionTable::Consume(Key key) {
 // ---- The named ones, from input.json.
 
 void NamedAction::Describe(Type<NamedAction>& t) {
-    t.Name("NamedAction");
+    t.Name("Engine.NamedAction").Module("Input");
     t.Field("positive", &NamedAction::positive);
     t.Field("negative", &NamedAction::negative);
     t.Field("smoothing", &NamedAction::smoothing);
@@ -125,13 +125,17 @@ void NamedAction::Describe(Type<NamedAction>& t) {
 }
 
 void Describe(Type<PadAxis>& t) {
-    t.Name("PadAxis").Value("LeftX", PadAxis::LeftX).Value("LeftY", PadAxis::LeftY).Value("RightX", PadAxis::RightX);
+    t.Name("Engine.PadAxis")
+        .Module("Input")
+        .Value("LeftX", PadAxis::LeftX)
+        .Value("LeftY", PadAxis::LeftY)
+        .Value("RightX", PadAxis::RightX);
     t.Value("RightY", PadAxis::RightY).Value("LeftTrigger", PadAxis::LeftTrigger);
     t.Value("RightTrigger", PadAxis::RightTrigger);
 }
 
 void Describe(Type<MouseControl>& t) {
-    t.Name("MouseControl").Value("None", MouseControl::None);
+    t.Name("Engine.MouseControl").Module("Input").Value("None", MouseControl::None);
     t.Value("NegativeX", MouseControl::NegativeX).Value("PositiveX", MouseControl::PositiveX);
     t.Value("NegativeY", MouseControl::NegativeY).Value("PositiveY", MouseControl::PositiveY);
     t.Value("PositiveScrollWheel", MouseControl::PositiveScrollWheel);

@@ -197,12 +197,12 @@ Key KeyNamed(std::string_view name) {
 }
 
 void Describe(Type<Key>& t) {
-    t.Name("Key").Value("None", Key::None);
+    t.Name("Engine.Key").Module("Input").Value("None", Key::None);
     for (const NamedKey& key : kKeys) t.Value(key.name, key.key);
 }
 
 void Describe(Type<Modifiers>& t) {
-    t.Name("Modifiers").Flags();
+    t.Name("Engine.Modifiers").Module("Input").Flags();
     t.Value("None", Modifiers::None).Value("Shift", Modifiers::Shift).Value("Ctrl", Modifiers::Ctrl);
     t.Value("Alt", Modifiers::Alt).Value("Meta", Modifiers::Meta);
 }

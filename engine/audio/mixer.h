@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <vector>
+
+#include "engine/audio/voice.h"
+
+namespace engine {
+
+// One sound as the main thread wants it. All that shall be heard are given anew each frame; who is missing fades out.
+struct VoiceOrder {
+    static constexpr int64_t kNow = -1, kNever = std::numeric_limits<int64_t>::max();
+
+    int64_t id = 0;  // larger than that of every older one
+    std::shared_ptr<Samples> samples;
+    Loudness loudness;
+    double pitch = 1;
+    bool loop = false, paused = false;
+    int64_t end = kNever;  // in frames of the clock, as `start`
+
+    // These count once, when it is new. A start in the past joins in where it would be by now; a delay begins with the order.
+    double position = 0;  // in frames of the clip
+    int64_t start = kNow, delay = 0;
+};
+
+// What is heard, at one moment.
+struct MixerReadings {
+    struct Voice {
+        int64_t id;
+        double position;  // in frames of its clip
+    };
+    int64_t clock = 0;
+    int64_t newestId = 0;       // of all that were ever ordered: an older one that is missing has ended
+    std::vector<Voice> voices;  // by id
+};
+
+// Adds up all sounds. Whoever has the output calls Render, one at a time; that never waits for the main thread to finish
+// anything, and neither allocates nor frees.
+class Mixer {
+public:
+    Mixer();
+
+    // Main thread.
+    void Give(std::vector<VoiceOrder>&, bool paused);  // sorted by id. Gives back a used list, to be filled the next time
+    const MixerReadings& Take();                       // the newest
+
+    void Render(std::span<float> out);  // two channels
+
+private:
+    struct Playing {
+        int64_t id;
+        Voice voice;
+        Loudness now, wanted;
+        bool paused;
+        int64_t start, end;
+        bool ended = false;
+    };
+
+    void TakeOrders();
+    void Start(const VoiceOrder&);
+    void Change(Playing&, const VoiceOrder&);
+    void DropEnded();
+    void RenderBlock(float* out, int frames);
+    void Play(Playing&, int frames);
+    void FadeOut(Playing&, int from);
+    void PutReadings();
+
+    MixerReadings seen_;                           // by the main thread
+    std::vector<std::shared_ptr<Samples>> freed_;  // by it, too
+
+    // Where it and the other thread meet. Locked for a swap only.
+    std::mutex swapping_;
+    std::vector<VoiceOrder> given_;
+    MixerReadings readings_;
+    bool hasGiven_ = false, givenPause_ = false, hasReadings_ = false;
+    std::vector<std::shared_ptr<Samples>> dropped_;
+
+    // The rest belongs to whoever renders.
+    std::vector<VoiceOrder> orders_;
+    std::vector<Playing> playing_;  // by id
+    std::vector<std::shared_ptr<Samples>> toDrop_;
+    MixerReadings next_;
+    int64_t clock_ = 0, newestId_ = 0;
+    bool paused_ = false;
+    std::vector<float> mix_;  // this block, and the fades that reach beyond it
+    std::vector<float> window_ = Voice::MakeWindow();
+};
+
+}  // namespace engine

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace engine {
+
+struct Samples;
+
+struct Loudness {
+    float left = 0, right = 0;
+
+    bool operator==(const Loudness&) const = default;
+};
+
+// A clip on its way to the ear: reads its samples at any speed.
+class Voice {
+public:
+    static constexpr int kMostFrames = 512;  // in one call of Add
+
+    Voice(std::shared_ptr<Samples>, double position, double pitch, bool loop);
+
+    // Adds the next frames to a mix of two channels, while the loudness goes evenly from one value to the other.
+    void Add(float* mix, int frames, Loudness from, Loudness to, std::vector<float>& window);
+
+    void Skip(double frames);  // of the output
+    double Position() const;   // in frames of the clip
+    bool Ended() const;
+    void Set(double pitch, bool loop);
+    std::shared_ptr<Samples> TakeSamples() { return std::move(samples_); }
+
+    // Room that Add needs.
+    static std::vector<float> MakeWindow();
+
+private:
+    int FramesLeft(int wanted) const;
+    void Read(std::vector<float>& window, int count) const;
+    void ReadStream(std::vector<float>& window, int count);
+    template <int channels> void Mix(float* mix, int frames, Loudness from, Loudness to, const float* window) const;
+
+    std::shared_ptr<Samples> samples_;
+    double position_;  // a streamed one counts on for ever
+    double step_ = 1;  // frames of the clip for each of the output
+    bool loop_ = false;
+    float last_[4] = {};  // the newest of a streamed clip: the next ones are blended with them
+};
+
+}  // namespace engine
