@@ -91,13 +91,9 @@ void Cancel::State::Request() {
     Release();
 }
 
-Cancel::Cancel(const Cancel& other) : state_(other.state_) {
-    if (state_) state_->holders++;
-}
-Cancel::~Cancel() {
-    if (state_) state_->Release();
-}
-bool Cancel::Requested() const { return state_ && state_->requested; }
+void Cancel::Hold() const { state_->holders++; }
+void Cancel::Release() const { state_->Release(); }
+bool Cancel::WasRequested() const { return state_->requested; }
 
 CancelSource::CancelSource(std::initializer_list<Cancel> parents, double realSeconds) {
     token_.state_ = new Cancel::State;

@@ -108,7 +108,7 @@ Vec3 Quat::Angles() const {
 Quat Quat::Look(Vec3 forward, Vec3 up) {
     forward = Normalise(forward);
     if (forward == Vec3()) return {};
-    const Vec3 right = Normalise(Cross(up, forward));
+    const Vec3 right = Normalise(Cross(Normalise(up), forward));
     if (right == Vec3()) return FromTo(Vec3::Forward(), forward);
     return FromAxes(right, Cross(forward, right), forward);
 }

@@ -5,8 +5,6 @@
 
 namespace engine {
 
-detail::AwaitTime Wait::operator co_await() const { return detail::AwaitTime(*this); }
-
 static Task<> Run(Wait wait) { co_await wait; }
 Awaited::Awaited(Wait wait) : Awaited(Run(std::move(wait))) {}
 Awaited& Awaited::operator=(Awaited&& other) noexcept {
