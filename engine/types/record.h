@@ -73,6 +73,9 @@ public:
     const ListAccess* AsList() const {
         return storage_.kind == Kind::List ? static_cast<const ListAccess*>(storage_.access) : nullptr;
     }
+    const ListAccess* AsOptional() const {  // a list of none or one
+        return storage_.kind == Kind::Optional ? static_cast<const ListAccess*>(storage_.access) : nullptr;
+    }
     const MapAccess* AsMap() const {
         return storage_.kind == Kind::Map ? static_cast<const MapAccess*>(storage_.access) : nullptr;
     }
