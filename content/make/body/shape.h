@@ -1,0 +1,71 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/assets/node.h"
+#include "engine/core/maths.h"
+#include "engine/core/shapes.h"
+
+// The shape of a truck's body, as distances: solids that flow into each other, and what is cut out of them.
+namespace game::make {
+
+using engine::Node;
+using engine::Vec2;
+using engine::Vec3;
+
+using Outline = std::vector<Vec2>;             // a closed line
+float DistanceTo(const Outline&, Vec2 point);  // negative inside
+
+// One solid. All stand on both sides of the truck.
+struct Solid {
+    enum class Kind {
+        Block,  // what its outlines leave of an endless box
+        Ball,
+        Box,
+        Horn,  // from one ball to another
+    };
+    enum class Use {
+        Add,
+        Cut,     // away, with nothing behind: wheel arches
+        Hollow,  // away, and one sees its walls: the bed of a pickup
+        Window,  // away, and glass instead
+    };
+
+    Kind kind = Kind::Block;
+    Use use = Use::Add;
+    Outline side{}, top{}, front{};  // of a block. Points are z,y  z,x  x,y
+    float round = 0.06f;             // of the edges where outlines meet
+    float blend = 0.03f;             // how far it flows into what is there already
+    Vec3 from{}, to{};               // centre and half size; or the centres of both balls
+    float fromRadius = 0, toRadius = 0;
+
+    float Distance(Vec3) const;
+};
+
+class Shape {
+public:
+    // Of the lines `block`, `ball`, `box` and `horn`; others are left to others.
+    static void Read(const Node& line, std::vector<Solid>& into);
+
+    explicit Shape(std::vector<Solid>);
+
+    float Skin(Vec3) const;     // of the outside, as if nothing were cut
+    float Body(Vec3) const;     // of what is left
+    float Glass(Vec3) const;    // of the panes, as if they filled the cab
+    float Windows(Vec3) const;  // of the openings. Infinite: there are none
+    bool OnPane(Vec3) const;    // a point of the glass lies on its outer side
+
+    // What the surface at this point was made by. Skin is Add.
+    Solid::Use MadeBy(Vec3) const;
+    Vec3 Normal(Vec3) const;                        // of the skin
+    float Openness(Vec3 point, Vec3 normal) const;  // 0 in a crease to 1: how much light from all around gets there
+
+    engine::Bounds Box() const;  // with some room
+
+private:
+    float Cuts(Vec3, Solid::Use&) const;
+
+    std::vector<Solid> added_, taken_;
+};
+
+}  // namespace game::make

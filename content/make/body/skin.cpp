@@ -1,0 +1,200 @@
+#include "content/make/body/skin.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+#include "content/make/noise.h"
+#include "engine/core/threads.h"
+
+namespace game::make {
+namespace {
+
+constexpr float kCrease = 0.74f;  // cosine: edges sharper than 42° stay edges
+
+// Surfaces are round between creases: each corner looks as the shape does there, seen from the triangle's own side.
+class Dresser {
+public:
+    Dresser(const Surface& surface, const Shape& shape, int texture) : s_(surface), shape_(shape), texture_(texture) {}
+
+    Skin Run() {
+        FindFaces();
+        const Unwrapped flat = texture_ ? Unwrap(s_, texture_) : Unwrapped{};
+        skin_.texelsAMetre = flat.texelsAMetre;
+        for (std::size_t i = 0; i < s_.triangles.size(); i++) {
+            const int t = int(i / 3);
+            const Vec3 normal = CornerNormal(t, s_.triangles[i]);
+            AddCorner(s_.triangles[i], texture_ ? flat.charts[t] : 0, normal, texture_ ? flat.uv[i] : Vec2{});
+        }
+        for (const uint8_t kind : s_.kinds) skin_.parts.push_back(Solid::Use(kind));
+        skin_.mesh.box = engine::Bounds::Around(skin_.mesh.points);
+        return std::move(skin_);
+    }
+
+private:
+    void FindFaces() {
+        const int count = int(s_.triangles.size() / 3);
+        around_.resize(s_.points.size());
+        faces_.resize(count);
+        const auto work = [&](int begin, int end) {
+            for (int t = begin; t < end; t++) {
+                const Vec3 a = Corner(t, 0), b = Corner(t, 1), c = Corner(t, 2);
+                faces_[t] = Normalise(Cross(b - a, c - a));
+                if (Solid::Use(s_.kinds[t]) == Solid::Use::Hollow) continue;
+                const Vec3 smooth = shape_.Normal((a + b + c) / 3);
+                if (Dot(smooth, faces_[t]) > 0.3f) faces_[t] = smooth;
+            }
+        };
+        engine::Parallel::For(count, 256, work);
+        for (int t = 0; t < count; t++)
+            for (int i = 0; i < 3; i++) around_[s_.triangles[t * 3 + i]].push_back(t);
+    }
+
+    Vec3 Corner(int t, int i) const { return s_.points[s_.triangles[t * 3 + i]]; }
+
+    Vec3 CornerNormal(int t, uint32_t point) const {
+        Vec3 sum;
+        for (const int other : around_[point]) {
+            if (Dot(faces_[other], faces_[t]) < kCrease) continue;
+            const Vec3 a = Corner(other, 0), b = Corner(other, 1), c = Corner(other, 2);
+            sum += faces_[other] * Length(Cross(b - a, c - a));
+        }
+        return Normalise(sum);
+    }
+
+    void AddCorner(uint32_t point, int chart, Vec3 normal, Vec2 uv) {
+        const auto rough = [](float v) { return int(std::lround(v * 60)); };
+        const auto key = std::tuple(point, chart, rough(normal.x), rough(normal.y), rough(normal.z));
+        const auto [found, fresh] = corners_.try_emplace(key, uint32_t(skin_.mesh.points.size()));
+        skin_.mesh.indices.push_back(found->second);
+        if (!fresh) return;
+        skin_.mesh.points.push_back(s_.points[point]);
+        skin_.mesh.normals.push_back(normal);
+        if (texture_) skin_.mesh.uv.push_back(uv);
+        if (texture_) skin_.openness.push_back(shape_.Openness(s_.points[point], normal));
+    }
+
+    const Surface& s_;
+    const Shape& shape_;
+    int texture_;
+    std::vector<Vec3> faces_;               // normals
+    std::vector<std::vector<int>> around_;  // triangles at each point
+    std::map<std::tuple<uint32_t, int, int, int, int>, uint32_t> corners_;
+    Skin skin_;
+};
+
+class Baker {
+public:
+    Baker(const Skin& skin, const Shape& shape, std::span<const Paint> paints, int size)
+        : skin_(skin),
+          shape_(shape),
+          paints_(paints),
+          size_(size),
+          owners_(std::size_t(size) * size, -1),
+          pixels_(owners_.size()) {}
+
+    engine::Image Run() {
+        for (int t = 0; t < int(skin_.parts.size()); t++) Claim(t);
+        engine::Parallel::For(size_, 8, [&](int begin, int end) {
+            for (int y = begin; y < end; y++)
+                for (int x = 0; x < size_; x++)
+                    if (const int t = owners_[Index(x, y)]; t >= 0) pixels_[Index(x, y)] = PaintAt(t, x, y);
+        });
+        for (int i = 0; i < 6; i++) Spread();
+        return Finish();
+    }
+
+private:
+    struct Shares {
+        float a, b, c;
+    };
+    std::size_t Index(int x, int y) const { return std::size_t(y) * size_ + x; }
+    Vec2 Texel(int t, int i) const { return skin_.mesh.uv[skin_.mesh.indices[t * 3 + i]] * float(size_); }
+
+    Shares SharesAt(int t, Vec2 p) const {
+        const Vec2 a = Texel(t, 0), b = Texel(t, 1) - a, c = Texel(t, 2) - a, q = p - a;
+        const float area = b.x * c.y - c.x * b.y;
+        if (std::fabs(area) < 1e-6f) return {1, -1, 0};
+        const float u = (q.x * c.y - c.x * q.y) / area, v = (b.x * q.y - q.x * b.y) / area;
+        return {1 - u - v, u, v};
+    }
+
+    // Which triangle a texel belongs to. One that is only touched at its edge goes to whoever comes first.
+    void Claim(int t) {
+        const Vec2 a = Texel(t, 0), b = Texel(t, 1), c = Texel(t, 2);
+        const int x0 = std::max(0, int(std::min({a.x, b.x, c.x}) - 1)),
+                  x1 = std::min(size_ - 1, int(std::max({a.x, b.x, c.x}) + 1));
+        const int y0 = std::max(0, int(std::min({a.y, b.y, c.y}) - 1)),
+                  y1 = std::min(size_ - 1, int(std::max({a.y, b.y, c.y}) + 1));
+        for (int y = y0; y <= y1; y++)
+            for (int x = x0; x <= x1; x++) {
+                const Shares s = SharesAt(t, {float(x) + 0.5f, float(y) + 0.5f});
+                if (std::min({s.a, s.b, s.c}) >= -1e-4f) owners_[Index(x, y)] = t;
+            }
+    }
+
+    Colour PaintAt(int t, int x, int y) const {
+        const Shares s = SharesAt(t, {float(x) + 0.5f, float(y) + 0.5f});
+        const auto mix = [&](const auto& list) {
+            const uint32_t* corner = &skin_.mesh.indices[t * 3];
+            return list[corner[0]] * s.a + list[corner[1]] * s.b + list[corner[2]] * s.c;
+        };
+        const Spot spot{.point = mix(skin_.mesh.points),
+                        .normal = Normalise(mix(skin_.mesh.normals)),
+                        .openness = mix(skin_.openness),
+                        .fine = 1 / skin_.texelsAMetre,
+                        .part = skin_.parts[t],
+                        .shape = shape_};
+        Colour c{0.5f, 0.5f, 0.5f, 0.5f};
+        for (const Paint& paint : paints_) paint(spot, c);
+        return Shaded(c, 0.5f + 0.5f * spot.openness);
+    }
+
+    void Spread() {
+        const std::vector<int> before = owners_;
+        for (int y = 0; y < size_; y++)
+            for (int x = 0; x < size_; x++) {
+                if (before[Index(x, y)] >= 0) continue;
+                Colour sum;
+                int count = 0;
+                for (int j = std::max(0, y - 1); j <= std::min(size_ - 1, y + 1); j++)
+                    for (int i = std::max(0, x - 1); i <= std::min(size_ - 1, x + 1); i++) {
+                        if (before[Index(i, j)] < 0) continue;
+                        const Colour c = pixels_[Index(i, j)];
+                        sum = {sum.r + c.r, sum.g + c.g, sum.b + c.b, sum.a + c.a};
+                        count++;
+                    }
+                if (count == 0) continue;
+                pixels_[Index(x, y)] = sum * (1.f / float(count));
+                pixels_[Index(x, y)].a = sum.a / float(count);
+                owners_[Index(x, y)] = 0;
+            }
+    }
+
+    engine::Image Finish() const {
+        engine::Image image{size_, size_, engine::Format::Colour, engine::Bytes(owners_.size() * 4)};
+        for (std::size_t i = 0; i < pixels_.size(); i++) {
+            const engine::Colour32 c(pixels_[i]);
+            const uint8_t bytes[] = {c.r, c.g, c.b, c.a};
+            std::ranges::transform(bytes, image.bytes.begin() + i * 4, [](uint8_t b) { return std::byte(b); });
+        }
+        return image;
+    }
+
+    const Skin& skin_;
+    const Shape& shape_;
+    std::span<const Paint> paints_;
+    int size_;
+    std::vector<int> owners_;  // the triangle of each texel; -1: none
+    std::vector<Colour> pixels_;
+};
+
+}  // namespace
+
+Skin MakeSkin(const Surface& surface, const Shape& shape, int texture) { return Dresser(surface, shape, texture).Run(); }
+
+engine::Image Bake(const Skin& skin, const Shape& shape, std::span<const Paint> paints, int texture) {
+    return Baker(skin, shape, paints, texture).Run();
+}
+
+}  // namespace game::make

@@ -1,0 +1,102 @@
+// What trucks stand on, from `.chassis` recipes: the common skeleton with its own colours, tyres and measures.
+//     chassis
+//       frame #b51212                      any colour of the palette
+//       tyre radius=0.84 width=1.06 lugs=17
+//       axles track=1.34 base=1.72         metres from the truck's middle
+
+#include "content/make/body/hull.h"
+#include "content/make/parts/palette.h"
+#include "content/make/recipe.h"
+
+namespace game::make {
+namespace {
+
+constexpr float kRootHeight = 0.95f;  // of the skeleton's root above the ground
+
+class ChassisWriter {
+public:
+    ChassisWriter(const Node& recipe, std::string_view path) : path_(path) {
+        ReadPalette(recipe.children, palette_);
+        for (const Node& line : recipe.children) {
+            if (line.word == "tyre") tyre_ = line;
+            else if (line.word == "axles") axles_ = line;
+            else if (!palette_.contains(line.word)) line.Fail("A chassis has no \"" + line.word + "\"");
+        }
+    }
+
+    MadeFiles Write() {
+        text_ = "use Chassis/skeleton as=" + LastName(path_) + "\n";
+        Show("Frame", {"Frame"}, "use Chassis/frame");
+        Show("Cage", {"Cage"}, "use Chassis/cage");
+        Show("Axle", {"AxleFront/Housing", "AxleBack/Housing"}, "use Chassis/axle");
+        Show("Steering", {"AxleFront/Steering", "AxleBack/Steering"}, "use Chassis/steering");
+        Show("Shaft", {"AxleFront/AxelFb", "AxleBack/AxelBb"}, "use Chassis/shaft");
+        Show("Rod",
+             {"Links/RodFLb", "Links/RodFRb", "Links/RodBLb", "Links/RodBRb", "Links/FLR1b", "Links/FRR1b", "Links/BLR1b",
+              "Links/BRR1b", "Links/FLR2b"},
+             "use Chassis/rod");
+        // Code stretches the last three to 0.8 of their way.
+        Show("LongRod", {"Links/FRR2b", "Links/BLR2b", "Links/BRR2b"}, "at 0,0,0 size=1,1,1.25\n  use Chassis/rod");
+        std::vector<std::string> shocks;
+        for (const char* corner : {"FL", "FR", "BL", "BR"})
+            for (const char* one : {"/Front", "/Rear"})
+                shocks.push_back(std::string("Upgrades/Suspension/Shock") + corner + one);
+        Show("Shock", shocks, "use Upgrades/suspension_2");
+        WriteWheels();
+        return std::move(files_);
+    }
+
+private:
+    std::string MeshName(std::string_view name) const { return path_ + "/" + std::string(name); }
+
+    // One mesh, for all these objects of the skeleton.
+    void Show(std::string_view name, const std::vector<std::string>& objects, std::string_view parts) {
+        Builder builder;
+        BuildParts(engine::ParseNodes(parts, path_), builder, palette_);
+        Add(files_, MeshName(name) + ".mesh", std::move(builder).Finish().mesh);
+        for (const std::string& object : objects)
+            text_ += "  in " + object + "\n    MeshFilter sharedMesh=" + MeshName(name) + "\n";
+    }
+
+    void WriteWheels() {
+        const float radius = tyre_.Get("radius", 0.84f), width = tyre_.Get("width", 1.06f);
+        for (const bool left : {true, false}) {
+            Builder builder;
+            builder.BeginPart("Chassis/tyre");
+            // Both sides' treads push the same way.
+            BuildTyre({.radius = radius, .width = width, .lugs = tyre_.Get("lugs", 17), .reversed = left}, builder);
+            builder.BeginPart("Chassis/rim");
+            BuildRim({.radius = 0.476f * radius, .width = 0.94f * width}, builder, palette_);
+            Add(files_, MeshName(left ? "WheelLeft" : "WheelRight") + ".mesh", std::move(builder).Finish().mesh);
+        }
+        Builder bare;  // what a wheel rolls on without its tyre
+        BuildRim({.radius = 0.476f * radius, .width = 0.94f * width}, bare, palette_);
+        Add(files_, MeshName("BareRim") + ".mesh", Hull(std::move(bare).Finish().mesh.points));
+
+        const float track = axles_.Get("track", 1.34f), base = axles_.Get("base", 1.72f);
+        for (const bool front : {true, false}) {
+            const std::string axle = front ? "AxleFront" : "AxleBack", end = front ? "F" : "B";
+            text_ += "  in " + axle + " at=" + Text(Vec3{0, radius - kRootHeight, front ? base : -base}) + "\n";
+            for (const bool left : {true, false}) {
+                const std::string side = left ? "L" : "R";
+                text_ += "    in Wheel" + end + side + " at=" + Text(Vec3{left ? -track : track, 0, 0}) + "\n";
+                text_ +=
+                    "      in Model/Tyre\n        MeshFilter sharedMesh=" + MeshName(left ? "WheelLeft" : "WheelRight") +
+                    "\n";
+                text_ += "      in TyreOff\n        MeshCollider sharedMesh=" + MeshName("BareRim") + "\n";
+            }
+        }
+        Add(files_, path_ + ".template", text_);
+    }
+
+    std::string path_, text_;
+    Palette palette_ = StandardPalette();
+    Node tyre_, axles_;
+    MadeFiles files_;
+};
+
+const engine::Maker chassis{".chassis", 1,
+                            [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
+
+}  // namespace
+}  // namespace game::make

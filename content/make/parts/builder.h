@@ -1,0 +1,56 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "content/make/body/shape.h"
+#include "engine/core/colour.h"
+#include "engine/scene/mesh.h"
+
+namespace game::make {
+
+using engine::Colour;
+
+// Puts plain solids together into one mesh, for all that is made in a workshop. Each goes where `place` says, in the
+// colour set last; the colour's alpha is its gloss.
+class Builder {
+public:
+    engine::Mat4 place;
+    Colour colour{0.6f, 0.6f, 0.62f, 0.6f};
+
+    void Box(Vec3 centre, Vec3 half, float bevel = 0);
+    void Ball(Vec3 centre, Vec3 radii, int sides = 12);
+    // Closed at both ends, and at the far one `taper` times as thick: 0 makes a horn. Sides 0: as many as its size needs.
+    void Tube(std::span<const Vec3> path, float radius, int sides = 0, float taper = 1);
+    // A profile of points along,radius goes round the z axis. Edges sharper than 35° stay sharp.
+    void Turn(std::span<const Vec2> profile, int sides = 0);
+    void Coil(float length, float radius, float wire, float turns);  // along z
+    void Plate(const Outline&, float thickness);                     // in the plane of x and y, to both sides of it
+
+    // For solids of other kinds: corners first, then triangles of them.
+    uint32_t Corner(Vec3 point, Vec3 normal, Vec2 uv = {});
+    void Triangle(uint32_t a, uint32_t b, uint32_t c);  // clockwise
+    void Quad(uint32_t a, uint32_t b, uint32_t c, uint32_t d) { Triangle(a, b, c), Triangle(a, c, d); }
+    void Face(Vec3 a, Vec3 b, Vec3 c, Vec3 d);  // flat, with corners of its own
+
+    // What follows is drawn with another material. Parts without triangles vanish.
+    void BeginPart(std::string material);
+
+    struct Made {
+        engine::MeshData mesh;
+        std::vector<std::string> materials;  // of its parts
+    };
+    Made Finish() &&;
+
+private:
+    engine::MeshData mesh_;
+    std::vector<std::string> materials_{""};
+    std::vector<int> begins_{0};
+    bool textured_ = false;
+};
+
+// Rounds the corners of a path: each is replaced by a bend of this radius.
+std::vector<Vec3> Bent(std::span<const Vec3> path, float radius);
+
+}  // namespace game::make

@@ -1,0 +1,127 @@
+#include "content/make/parts/parts.h"
+
+#include "content/make/paint/paint.h"
+#include "content/make/recipe.h"
+
+namespace game::make {
+namespace {
+
+using engine::Mat4;
+using engine::Quat;
+
+// Gives the builder back its place and colour when its scope ends.
+class Within {
+public:
+    Within(Builder& builder, const Mat4& place) : builder_(builder), place_(builder.place), colour_(builder.colour) {
+        builder.place = place_ * place;
+    }
+    ~Within() { builder_.place = place_, builder_.colour = colour_; }
+
+private:
+    Builder& builder_;
+    Mat4 place_;
+    Colour colour_;
+};
+
+Mat4 PlaceOf(const Node& line, Vec3 at) {
+    return Mat4::Pose(at, Quat::Euler(line.Get("turn", Vec3{})), line.Get("size", Vec3::One()));
+}
+
+// z of what is built lies along `to`.
+Mat4 Towards(Vec3 at, Vec3 to) { return Mat4::Pose(at, Quat::FromTo(Vec3::Forward(), to)); }
+
+template <class T> std::vector<T> ReadAll(const Node& line, std::size_t least) {
+    std::vector<T> all;
+    for (std::size_t i = 0; i < line.plain.size(); i++) all.push_back(line.At<T>(i));
+    if (all.size() < least) line.Fail("It needs at least " + std::to_string(least) + " points");
+    return all;
+}
+
+Colour ReadPaint(const Node& line, const Palette& palette) {
+    const std::string name = line.At<std::string>(0);
+    if (name.starts_with('#')) return ReadColour(line, 0, 0.6f);
+    const auto found = palette.find(name);
+    if (found == palette.end()) line.Fail("There is no colour " + name);
+    return line.Find("gloss") ? found->second.WithAlpha(line.Get("gloss", 0.f)) : found->second;
+}
+
+class PartReader {
+public:
+    PartReader(Builder& builder, const Palette& palette) : b_(builder), palette_(palette) {}
+
+    void Read(const std::vector<Node>& lines) {
+        for (const Node& line : lines) Read(line);
+    }
+
+private:
+    void Read(const Node& line) {
+        const std::string& word = line.word;
+        if (word == "paint") b_.colour = ReadPaint(line, palette_);
+        else if (word == "material") b_.BeginPart(line.At<std::string>(0));
+        else if (word == "box") b_.Box(line.At<Vec3>(0), line.At<Vec3>(1), line.Get("bevel", 0.f));
+        else if (word == "ball") b_.Ball(line.At<Vec3>(0), line.At<Vec3>(1), line.Get("sides", 12));
+        else if (word == "tube") Tube(line);
+        else if (word == "turn") Turn(line);
+        else if (word == "coil") Coil(line);
+        else if (word == "plate") Plate(line);
+        else if (word == "tyre") BuildTyre({.radius = line.Get("radius", 0.84f), .width = line.Get("width", 1.06f)}, b_);
+        else if (word == "rim")
+            BuildRim({.radius = line.Get("radius", 0.4f), .width = line.Get("width", 1.f)}, b_, palette_);
+        else if (word == "use") Read(ReadRecipe(line.At<std::string>(0) + ".part").children);
+        else Repeat(line);
+    }
+
+    void Tube(const Node& line) {
+        const std::vector<Vec3> path = Bent(ReadAll<Vec3>(line, 2), line.Get("bend", 0.f));
+        b_.Tube(path, line.Get("radius", 0.03f), line.Get("sides", 0), line.Get("taper", 1.f));
+    }
+
+    void Turn(const Node& line) {
+        const Within within(b_, Towards(line.Get("at", Vec3{}), line.Get("to", Vec3::Forward())));
+        b_.Turn(ReadAll<Vec2>(line, 2), line.Get("sides", 0));
+    }
+
+    void Coil(const Node& line) {
+        const Vec3 from = line.At<Vec3>(0), to = line.At<Vec3>(1);
+        const Within within(b_, Towards(from, to - from));
+        b_.Coil(Distance(from, to), line.Get("radius", 0.08f), line.Get("wire", 0.012f), line.Get("turns", 8.f));
+    }
+
+    void Plate(const Node& line) {
+        const Within within(b_, PlaceOf(line, line.Get("at", Vec3{})));
+        b_.Plate(ReadAll<Vec2>(line, 3), line.Get("thick", 0.01f));
+    }
+
+    void Repeat(const Node& line) {
+        const auto once = [&](const Mat4& place) {
+            const Within within(b_, place);
+            Read(line.children);
+        };
+        if (line.word == "at") {
+            once(PlaceOf(line, line.At<Vec3>(0)));
+        } else if (line.word == "mirror") {
+            once({});
+            once(Mat4::Pose({}, {}, {-1, 1, 1}));
+        } else if (line.word == "row") {
+            const Vec3 step = line.Get("step", Vec3{});
+            for (int i = 0; i < line.At<int>(0); i++) once(Mat4::Pose(step * float(i), {}));
+        } else if (line.word == "ring") {
+            const int count = line.At<int>(0);
+            for (int i = 0; i < count; i++)
+                once(Mat4::Pose({}, Quat::AngleAxis(360.f * float(i) / float(count), line.Get("axis", Vec3::Forward()))));
+        } else {
+            line.Fail("Nothing is built by \"" + line.word + "\"");
+        }
+    }
+
+    Builder& b_;
+    const Palette& palette_;
+};
+
+}  // namespace
+
+void BuildParts(const std::vector<Node>& lines, Builder& builder, const Palette& palette) {
+    PartReader(builder, palette).Read(lines);
+}
+
+}  // namespace game::make

@@ -1,0 +1,173 @@
+// Truck bodies, from `.truck` recipes:
+//     truck offset=0,0.65,-0.24 lift=0 texture=1024   offset: as in the catalogue; texture: its side in texels
+//       like Body/shapes/pickup              all lines of another recipe
+//       block ...                            the shape: see shape.h
+//       coat #5d7686                         paint, layer on layer: see paint/
+//       trim                                 what is screwed on: see parts/parts.h
+//       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
+// Recipes draw in a space whose y = 0 lies 1.60 m above the ground, with the axles at z = 1.72 and -1.72.
+
+#include "content/make/body/hull.h"
+#include "content/make/body/skin.h"
+#include "content/make/noise.h"
+#include "content/make/parts/palette.h"
+#include "content/make/recipe.h"
+
+namespace game::make {
+namespace {
+
+using engine::MeshData;
+
+constexpr float kGround = -1.60f, kAxle = 1.72f, kTyre = 0.84f;
+constexpr Vec3 kOnChassis{0, 0.65f, 0};         // where the drawing space lies on a chassis
+constexpr std::size_t kMostTriangles = 10'900;  // code that dents keeps them in 16 bits
+
+// What a truck needs on any shape: room for its tyres, and no floor.
+void CutForChassis(std::vector<Solid>& solids, float lift) {
+    for (const float z : {kAxle, -kAxle}) {
+        Solid arch{.use = Solid::Use::Cut, .front = {{0.55f, -3}, {0.55f, 3}, {4, 3}, {4, -3}}, .round = 0};
+        for (int i = 0; i < 40; i++) {
+            const float a = 6.2831853f * float(i) / 40, r = kTyre + 0.17f;
+            arch.side.push_back({z + r * std::cos(a), kGround + kTyre - lift + r * std::sin(a)});
+        }
+        solids.push_back(std::move(arch));
+    }
+    float lowest = 99;
+    for (const Solid& solid : solids)
+        if (solid.use == Solid::Use::Add)
+            for (const Vec2 p : solid.side) lowest = std::min(lowest, p.y);
+    solids.push_back(
+        {.kind = Solid::Kind::Box, .use = Solid::Use::Cut, .round = 0, .from = {0, lowest - 0.95f, 0}, .to = {4, 1, 6}});
+}
+
+class TruckWriter {
+public:
+    TruckWriter(const Node& recipe, std::string_view path)
+        : path_(path),
+          shift_(kOnChassis + Vec3{0, recipe.Get("lift", 0.f), 0} - recipe.Get("offset", kOnChassis)),
+          texture_(recipe.Get("texture", 1024)) {
+        Read(recipe.children);
+        if (solids_.empty()) recipe.Fail("A truck needs a shape");
+        CutForChassis(solids_, recipe.Get("lift", 0.f));
+    }
+
+    MadeFiles Write() {
+        const Shape shape(solids_);
+        text_ = "object " + LastName(path_) + " layer=Truck\n";
+        WriteShell(shape);
+        WriteGlass(shape);
+        WriteTrim();
+        WritePlaces(shape);
+        Add(files_, path_ + ".template", text_);
+        return std::move(files_);
+    }
+
+private:
+    void Read(const std::vector<Node>& lines) {
+        for (const Node& line : lines) {
+            const std::size_t before = solids_.size();
+            Shape::Read(line, solids_);
+            if (solids_.size() > before) continue;
+            if (line.word == "like") Read(ReadRecipe(line.At<std::string>(0) + ".truck").children);
+            else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
+            else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
+            else if (palette_.contains(line.word)) ReadPalette({line}, palette_);
+            else if (Paint paint = PaintKind::Read(line)) paints_.push_back(std::move(paint));
+            else line.Fail("A truck has no \"" + line.word + "\"");
+        }
+    }
+
+    // Wide bodies get larger triangles.
+    static Surface Trace(Contour contour, std::size_t most) {
+        Surface surface = contour.Trace();
+        while (surface.triangles.size() / 3 > most) {
+            contour.cell *= 1.05f;
+            surface = contour.Trace();
+        }
+        return surface;
+    }
+
+    void WriteShell(const Shape& shape) {
+        const auto kindAt = [&](Vec3 p) {
+            const Solid::Use use = shape.MadeBy(p);
+            return use == Solid::Use::Cut || use == Solid::Use::Window ? Contour::kDropped : uint8_t(use);
+        };
+        const Surface surface =
+            Trace({.distance = [&](Vec3 p) { return shape.Body(p); }, .kindAt = kindAt, .box = shape.Box()}, kMostTriangles);
+        Skin skin = MakeSkin(surface, shape, texture_);
+        files_.emplace(path_ + "/Paint.png", WritePng(Bake(skin, shape, paints_, texture_)));
+        const Paint bare[] = {[](const Spot& at, Colour& c) {  // what is under the paint
+            c = Shaded({0.47f, 0.44f, 0.42f, 0.35f}, 0.85f + 0.3f * Bumps(at.point * 14, 2));
+        }};
+        files_.emplace(path_ + "/Primer.png", WritePng(Bake(skin, shape, bare, 256)));
+
+        // Red tells how freely a place gives way: not at all where the frame holds the body.
+        for (const Vec3 p : skin.mesh.points) {
+            const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y);
+            skin.mesh.colours.push_back(engine::Colour32(Colour{1 - held, 1, 1}));
+        }
+        Add(files_, path_ + "/Shell.mesh", skin.mesh);
+        Add(files_, path_ + "/Hull.mesh", Hull(skin.mesh.points));
+        Add(files_, path_ + "/Paint.material",
+            "material Truck/Body\n  _MainTex " + path_ + "/Paint\n  _PrimerTex " + path_ + "/Primer\n  _Smoothness 1\n");
+        AddPiece("Shell", path_ + "/Paint, Body/inside");
+        text_ += "    MeshCollider sharedMesh=" + path_ + "/Hull convex=true\n";
+    }
+
+    void WriteGlass(const Shape& shape) {
+        if (shape.Windows({}) == engine::kInfinity) return;
+        const auto kindAt = [&](Vec3 p) { return shape.OnPane(p) ? uint8_t(0) : Contour::kDropped; };
+        const Surface surface =
+            Trace({.distance = [&](Vec3 p) { return shape.Glass(p); }, .kindAt = kindAt, .box = shape.Box(), .cell = 0.12f},
+                  kMostTriangles);
+        Add(files_, path_ + "/Glass.mesh", MakeSkin(surface, shape, 0).mesh);
+        AddPiece("Glass", "Body/glass");
+    }
+
+    void WriteTrim() {
+        const Builder::Made made = std::move(trim_).Finish();
+        if (made.mesh.points.empty()) return;
+        Add(files_, path_ + "/Trim.mesh", made.mesh);
+        text_ += "  object Trim at=" + Text(shift_) + "\n" + DrawnBy(path_ + "/Trim", made.materials, "Chassis/paint", 2);
+    }
+
+    void AddPiece(const std::string& name, const std::string& materials) {
+        text_ += "  object " + name + " at=" + Text(shift_) + "\n    MeshFilter sharedMesh=" + path_ + "/" + name +
+                 "\n    MeshRenderer sharedMaterials=[" + materials + "]\n";
+    }
+
+    // Cameras, driver and exhausts.
+    void WritePlaces(const Shape& shape) {
+        const auto top = [&](float z) {
+            float y = 2.5f;
+            while (y > 0 && shape.Skin({0, y, z}) > 0) y -= 0.02f;
+            return y;
+        };
+        const auto place = [&](const std::string& name, Vec3 at) {
+            text_ += "  object " + name + " at=" + Text(at + shift_) + "\n";
+        };
+        place("BonnetPivot", {0, top(1.2f) + 0.18f, 1.2f});
+        place("CockpitPivot", {0, 1.12f, 0.18f});
+        place("OrbitPivot", {0, 0.6f, 0});
+        place("DonutPivot", {0, 0.9f, 0});
+        text_ += "  use Body/driver as=Driver at=" + Text(Vec3{0, 0, 0} + shift_) + "\n";
+        place("ExhaustLeft", pipes_ * -1.f + Vec3{0, 2 * pipes_.y, 2 * pipes_.z});
+        place("ExhaustRight", pipes_);
+    }
+
+    std::string path_, text_;
+    Vec3 shift_;  // from the drawing space to the body's own
+    int texture_;
+    std::vector<Solid> solids_;
+    std::vector<Paint> paints_;
+    Palette palette_ = StandardPalette();
+    Builder trim_;
+    Vec3 pipes_{0.62f, 0.1f, -0.5f};
+    MadeFiles files_;
+};
+
+const engine::Maker truck{".truck", 1,
+                          [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
+
+}  // namespace
+}  // namespace game::make
