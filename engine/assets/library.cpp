@@ -77,19 +77,12 @@ Object* Library::Load(AssetFile& file) {
         file.object = &object;
         loaded_[object.InstanceId()] = &file;
         kind.fill(object, std::move(values));
-    } catch (const std::exception& error) {
-        const bool namesFile = dynamic_cast<const FileError*>(&error);
-        Log::Error((namesFile ? "" : file.name + ": ") + error.what());
+    } catch (...) {
+        Log::Exception(std::current_exception());
         file.failed = true;
         if (file.object) DestroyNow(file.object.Get());
     }
     return file.object.Get();
-}
-
-Object* Library::LoadAs(AssetFile& file, const TypeRecord& type) {
-    Object* const asset = As(Load(file), type);
-    file.isShared |= asset != nullptr;
-    return asset;
 }
 
 Object* Library::As(Object* asset, const TypeRecord& type) {
@@ -125,7 +118,6 @@ Task<> LoadExpected(AssetFile* file) {
             end = Time::Real() + kLoadSlice;
         }
         library.Load(*next);
-        next->isShared = true;
     }
 }
 
@@ -137,7 +129,6 @@ void Library::Clear() {
     Plan::DropUsed();
     made.Clear();
     list.Clear();
-    addresses.Clear();
     kinds.clear();
 }
 

@@ -7,7 +7,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/assets/address_book.h"
 #include "engine/assets/asset_file.h"
 #include "engine/assets/file_list.h"
 #include "engine/assets/made.h"
@@ -28,7 +27,6 @@ public:
 
     // Main thread.
     Object* Load(AssetFile&);                       // nullptr: it is damaged, and the log says why
-    Object* LoadAs(AssetFile&, const TypeRecord&);  // for good: no address can release it any more
     static Object* As(Object*, const TypeRecord&);  // itself, or a component of a template; nullptr: it is no such thing
     AssetFile* FileOf(const Object&) const;         // nullptr: made by code
     void Refill(Object&);
@@ -36,7 +34,6 @@ public:
     void Clear();
 
     FileList list;
-    AddressBook addresses;  // fixed while threads run
     MadeStore made{list};
     AssetFiles files;
     std::deque<FileKind> kinds;  // fixed while threads run

@@ -65,10 +65,12 @@ public:
     void Reset();  // empty, with its memory kept
     bool Empty() const;
 
+    struct Impl;
+
 private:
     friend class Camera;
+    friend struct Inside;
 
-    struct Impl;
     Impl* impl_;
 };
 

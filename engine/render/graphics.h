@@ -98,6 +98,7 @@ void Outline(SceneObject&, int channel, bool on);
 
 Quality& Settings();
 void Limit(const Quality& most);  // what the machine can bear; Settings still read as they were set
+Quality InUse();                  // what remains of them
 const Counters& LastFrame();
 const Card& Facts();
 

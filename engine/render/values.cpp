@@ -79,8 +79,9 @@ std::string_view Property::Name() const {
     return all.names[std::size_t(id)];
 }
 
-void Values::Set(Property property, ShaderValue value) {
-    const int size = BytesOf(value.kind) * value.count;
+// Where the value of a property goes. What another one of it was is lost.
+std::byte* Values::Room(Property property, ShaderKind kind, int count) {
+    const int size = BytesOf(kind) * count;
     auto entry = std::ranges::find(entries_, property, &Entry::property);
     if (entry != entries_.end() && entry->room < size) {
         const Entry old = *entry;
@@ -91,21 +92,30 @@ void Values::Set(Property property, ShaderValue value) {
         entry = entries_.end();
     }
     if (entry == entries_.end()) {
-        entry = entries_.insert(entry, {property, value.kind, value.count, int(data_.size()), size});
+        entry = entries_.insert(entry, {property, kind, count, int(data_.size()), size});
         data_.resize(data_.size() + std::size_t(size));
     }
-    entry->kind = value.kind;
-    entry->count = value.count;
+    entry->kind = kind;
+    entry->count = count;
+    return data_.data() + entry->place;
+}
 
-    std::byte* const to = data_.data() + entry->place;
+void Values::Set(Property property, ShaderValue value) {
+    std::byte* const to = Room(property, value.kind, value.count);
     if (value.kind != ShaderKind::Texture) {
-        if (size) std::memcpy(to, value.data, std::size_t(size));
+        if (value.count) std::memcpy(to, value.data, std::size_t(value.count * BytesOf(value.kind)));
         return;
     }
     for (int i = 0; i < value.count; i++) {
         const Ref<Texture> texture(const_cast<Texture*>(static_cast<const Texture* const*>(value.data)[i]));
         std::memcpy(to + std::size_t(i) * sizeof texture, &texture, sizeof texture);
     }
+}
+
+void Values::Take(const Values& other) {
+    for (const Entry& entry : other.entries_)
+        if (std::byte* const to = Room(entry.property, entry.kind, entry.count); entry.count)
+            std::memcpy(to, other.data_.data() + entry.place, std::size_t(entry.count * BytesOf(entry.kind)));
 }
 
 bool Values::Holds(Property property) const {

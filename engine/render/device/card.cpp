@@ -69,8 +69,10 @@ void ReadFacts() {
         facts.software |= facts.name.find(software) != std::string::npos;
 }
 
-void GLAPIENTRY OnMessage(GLenum, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* message, const void*) {
-    if (type == GL_DEBUG_TYPE_ERROR) Log::Error("Graphics: " + std::string(message, std::size_t(length)));
+// What compilers say reaches the log by another way.
+void GLAPIENTRY OnMessage(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* message, const void*) {
+    if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER)
+        Log::Error("Graphics: " + std::string(message, std::size_t(length)));
 }
 
 }  // namespace

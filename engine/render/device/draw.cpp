@@ -24,6 +24,7 @@ struct State {
     uint32_t program = 0, geometry = 0, frame = 0;
     bool frameKnown = false, passKnown = false;
     PassState pass;
+    bool clips = false;
     std::array<uint32_t, kUnits> textures{}, samplers{};
     std::array<uint32_t, 512> madeSamplers{};
     uint32_t streamGeometry = 0;
@@ -86,7 +87,7 @@ void DescribeInstances() {
         glVertexAttribFormat(GLuint(kInstance + row), 4, GL_FLOAT, GL_FALSE, GLuint(row * sizeof(Vec4)));
     }
     glEnableVertexAttribArray(kLamps);
-    glVertexAttribIFormat(kLamps, 2, GL_UNSIGNED_INT, offsetof(Instance, lamps));
+    glVertexAttribIFormat(kLamps, 3, GL_UNSIGNED_INT, offsetof(Instance, lamps));
     for (int i = 0; i < kMostOwnValues; i++) {
         glEnableVertexAttribArray(GLuint(kOwnValues + i));
         glVertexAttribFormat(GLuint(kOwnValues + i), 4, GL_FLOAT, GL_FALSE, GLuint(sizeof(Instance) + i * sizeof(Vec4)));
@@ -140,6 +141,13 @@ void BindFrame(uint32_t frame) {
 }
 
 void ForgetFrame() { state.frameKnown = false; }
+
+WithoutClip::WithoutClip() {
+    if (state.clips) glDisable(GL_SCISSOR_TEST);
+}
+WithoutClip::~WithoutClip() {
+    if (state.clips) glEnable(GL_SCISSOR_TEST);
+}
 
 void BindToEdit(uint32_t target, uint32_t texture) {
     glActiveTexture(GL_TEXTURE0 + kEditUnit);
@@ -244,7 +252,8 @@ void SetView(const RectInt& part) {
 
 void SetClip(const std::optional<RectInt>& clip) {
     if (!On()) return;
-    Switch(GL_SCISSOR_TEST, clip.has_value());
+    state.clips = clip.has_value();
+    Switch(GL_SCISSOR_TEST, state.clips);
     if (clip) glScissor(clip->x, clip->y, std::max(clip->width, 0), std::max(clip->height, 0));
 }
 

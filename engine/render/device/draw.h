@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <span>
 
@@ -23,9 +24,20 @@ inline constexpr int kMostOwnValues = kInputs - kOwnValues;  // vectors that a s
 
 // What every instance begins with; its own values follow.
 struct Instance {
-    Vec4 rows[3];      // its place in the world
-    uint8_t lamps[8];  // numbers of those that reach it; 255: none
-    uint32_t unused[2];
+    static constexpr uint8_t kNoLamp = 255;
+    enum Bits : uint32_t { TakesShadows = 1, TakesSun = 2 };
+
+    Vec4 rows[3];                  // its place in the world
+    std::array<uint8_t, 8> lamps;  // those that reach it, then kNoLamp
+    uint32_t bits;
+    uint32_t unused = 0;
+
+    static constexpr std::array<uint8_t, 8> NoLamps() { return {255, 255, 255, 255, 255, 255, 255, 255}; }
+
+    Instance(const Mat4& place, const std::array<uint8_t, 8>& lamps, uint32_t bits) : lamps(lamps), bits(bits) {
+        const float* m = place.m;
+        for (int row = 0; row < 3; row++) rows[row] = {m[row], m[4 + row], m[8 + row], m[12 + row]};
+    }
 };
 
 // How a pass puts its pixels down. The numbers are those that materials hold.

@@ -9,20 +9,24 @@
 namespace engine::device {
 namespace {
 
-// One buffer is filled from its beginning to its end; then it gets fresh memory, and the driver frees the old one when
-// the last draw has read it. So nobody ever waits.
+// Some buffers are filled one after the other. One that comes again gets fresh memory, and the driver frees the old one
+// when the last draw has read it. So nobody ever waits.
+constexpr std::size_t kBuffers = 4, kLeastSize = 4 << 20, kAlignment = 256;
 struct {
-    uint32_t buffer = 0;
+    uint32_t buffers[kBuffers] = {};
     std::size_t size = 0, used = 0;
+    int64_t turns = 0;
+
+    uint32_t Now() const { return buffers[std::size_t(turns) % kBuffers]; }
 } stream;
 
-constexpr std::size_t kLeastStream = 4 << 20, kAlignment = 256;
-
-void Renew(std::size_t size) {
-    if (!stream.buffer) glGenBuffers(1, &stream.buffer);
-    stream.size = std::max(size, kLeastStream);
+void Turn(std::size_t size) {
+    stream.turns++;
+    uint32_t& buffer = stream.buffers[std::size_t(stream.turns) % kBuffers];
+    if (!buffer) glGenBuffers(1, &buffer);
+    stream.size = std::max(size, kLeastSize);
     stream.used = 0;
-    glBindBuffer(GL_COPY_WRITE_BUFFER, stream.buffer);
+    glBindBuffer(GL_COPY_WRITE_BUFFER, buffer);
     glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(stream.size), nullptr, GL_STREAM_DRAW);
 }
 
@@ -63,11 +67,32 @@ void Buffer::Read(std::size_t at, std::span<std::byte> into) const {
     glUnmapBuffer(GL_COPY_READ_BUFFER);
 }
 
+// ---- Fence
+
+Fence::~Fence() {
+    if (sync_ && run_ == run) glDeleteSync(static_cast<GLsync>(sync_));
+}
+
+void Fence::Set() {
+    if (!On()) return;
+    *this = {};
+    sync_ = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    run_ = run;
+}
+
+bool Fence::Passed(bool wait) const {
+    if (!sync_ || run_ != run) return true;
+    const GLenum state = glClientWaitSync(static_cast<GLsync>(sync_), GL_SYNC_FLUSH_COMMANDS_BIT, wait ? ~GLuint64() : 0);
+    return state != GL_TIMEOUT_EXPIRED;
+}
+
+// ---- The stream
+
 Place Put(Span bytes) {
     if (!On() || bytes.empty()) return {};
-    if (stream.used + bytes.size() > stream.size) Renew(bytes.size());
-    const Place place{stream.buffer, stream.used, bytes.size()};
-    glBindBuffer(GL_COPY_WRITE_BUFFER, stream.buffer);
+    if (stream.used + bytes.size() > stream.size) Turn(bytes.size());
+    const Place place{stream.Now(), stream.used, bytes.size(), stream.turns};
+    glBindBuffer(GL_COPY_WRITE_BUFFER, place.buffer);
     void* memory = glMapBufferRange(GL_COPY_WRITE_BUFFER, GLintptr(place.offset), GLsizeiptr(bytes.size()),
                                     GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT);
     if (memory) std::memcpy(memory, bytes.data(), bytes.size());
@@ -76,9 +101,11 @@ Place Put(Span bytes) {
     return place;
 }
 
+bool Place::StillThere() const { return buffer && stream.turns - age < int64_t(kBuffers); }
+
 void StopStream() {
-    if (stream.buffer) glDeleteBuffers(1, &stream.buffer);
-    stream = {};
+    glDeleteBuffers(kBuffers, stream.buffers);
+    stream = {.turns = stream.turns + int64_t(kBuffers)};  // nothing of it is still there
 }
 
 }  // namespace engine::device

@@ -28,12 +28,34 @@ private:
     Name name_;
 };
 
-// Where bytes lie that are used in this frame only.
+// A mark in the stream of work for the card.
+class Fence {
+public:
+    Fence() = default;
+    Fence(Fence&& other) noexcept : sync_(std::exchange(other.sync_, nullptr)), run_(other.run_) {}
+    Fence& operator=(Fence&& other) noexcept {
+        std::swap(sync_, other.sync_);
+        std::swap(run_, other.run_);
+        return *this;
+    }
+    ~Fence();
+
+    void Set();
+    bool Passed(bool wait = false) const;  // also when it was never set
+
+private:
+    void* sync_ = nullptr;
+    int32_t run_ = 0;
+};
+
+// Where bytes lie that are used soon. They stay until some megabytes more were put.
 struct Place {
     uint32_t buffer = 0;
     std::size_t offset = 0, size = 0;
+    int64_t age = 0;
 
     explicit operator bool() const { return buffer; }
+    bool StillThere() const;
 };
 Place Put(Span);
 

@@ -77,6 +77,11 @@ std::string Program::MakeCompute(const std::string& text) {
 
 int Program::Location(const char* attribute) const { return name_ ? glGetAttribLocation(name_.Number(), attribute) : -1; }
 
-const char* FirstLine() { return epoxy_is_desktop_gl() ? "#version 450\n" : "#version 320 es\n"; }
+std::string FirstLines() {
+    // OpenGL ES knows no precision for most of what shaders use, and a low one for textures.
+    return std::string(epoxy_is_desktop_gl() ? "#version 450\n" : "#version 320 es\n") +
+           "precision highp float;\nprecision highp int;\nprecision highp sampler2D;\nprecision highp samplerCube;\n"
+           "precision highp sampler2DShadow;\nprecision highp image2D;\n";
+}
 
 }  // namespace engine::device

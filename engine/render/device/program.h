@@ -26,6 +26,6 @@ private:
     Name name_;
 };
 
-const char* FirstLine();  // of every shader: its language
+std::string FirstLines();  // of every shader: its language
 
 }  // namespace engine::device

@@ -11,6 +11,13 @@ void StopStream();
 
 void BindFrame(uint32_t frame);  // to draw into
 void ForgetFrame();              // somebody bound another one
+
+// Clears and copies would heed the clip. Lifts it while this lives.
+struct WithoutClip {
+    WithoutClip();
+    ~WithoutClip();
+};
+
 void BindToEdit(uint32_t target, uint32_t texture);
 void ForgetTexture(uint32_t texture);
 

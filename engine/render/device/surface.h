@@ -29,9 +29,11 @@ public:
     uint32_t Number() const { return name_.Number(); }
     Kind GetKind() const { return kind_; }
     Size GetSize() const { return size_; }
-    int64_t Bytes() const;
+    static int64_t BytesOfAll();
 
 private:
+    int64_t Bytes() const;
+
     Name name_;
     Size size_;
     Format format_ = Format::Colour;
@@ -55,6 +57,7 @@ public:
     void Drop();
 
     void Activate() const;
+    void Wipe() const;                                                   // to transparent black; activates it too
     void Read(const RectInt&, Format, std::span<std::byte> into) const;  // waits for the card
     void ReadInto(uint32_t buffer, const RectInt&, Format) const;        // does not wait
     void CopyDepth(const Target& into) const;

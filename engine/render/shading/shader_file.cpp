@@ -82,8 +82,21 @@ private:
             for (std::string_view name; !(name = TakeWord(line)).empty();) file_.keywords.emplace_back(name);
         else if (word == "tag") ReadTags(line);
         else if (word == "pass") ReadPass(line);
-        else if (const auto kind = Find(kKinds, word)) ReadProperty(ShaderKind(*kind), line);
+        else if (word == "kernel") ReadKernel(line);
+        else if (word == "target" || word == "buffer") {
+            const Property property(TakeWord(line));
+            file_.written.push_back({property, word == "target", TakeWord(line) == "float"});
+        } else if (const auto kind = Find(kKinds, word)) ReadProperty(ShaderKind(*kind), line);
         else Fail("'" + std::string(word) + "' is unknown");
+    }
+
+    void ReadKernel(std::string_view line) {
+        ShaderFile::Kernel kernel{std::string(TakeWord(line))};
+        if (kernel.name.empty()) Fail("the kernel has no name");
+        for (int* side : {&kernel.x, &kernel.y, &kernel.z})
+            if (const std::string_view word = TakeWord(line); !word.empty()) *side = int(Number(word).value_or(0));
+        if (kernel.x < 1 || kernel.y < 1 || kernel.z < 1) Fail("a group has at least one place on each side");
+        file_.kernels.push_back(std::move(kernel));
     }
 
     void ReadTags(std::string_view line) {
@@ -118,6 +131,7 @@ private:
             else if (const auto number = Number(word); number && given < 4) defaults[given++] = *number;
             else Fail("'" + std::string(word) + "' is unknown");
         }
+        if (declared.instance && kind == ShaderKind::Int) Fail("an instance has no whole numbers of its own");
         if (kind == ShaderKind::Texture && declared.texture == "white") declared.byDefault = {1, 1, 1, 1};
         file_.properties.push_back(declared);
         if (kind != ShaderKind::Texture) return;

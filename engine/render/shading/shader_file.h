@@ -16,6 +16,10 @@ namespace engine {
 //     //! keyword _SCRAPEREVEAL                       defined in the code while it is on
 //     //! tag RenderType Opaque queue 2000
 //     //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=off test=always channels=rgb name=Glow screen
+// For computing:
+//     //! kernel Turn 8 8                             a function of that name, and the size of its groups
+//     //! target _Result float                        a texture that it writes; without "float" of Data
+//     //! buffer _Weights                             an array of floats
 // A pass that says "screen" works with the colours of the screen as they are, without converting them to linear light.
 struct ShaderFile {
     struct Declared : PropertyInfo {
@@ -34,12 +38,23 @@ struct ShaderFile {
         bool screen = false;
     };
 
+    struct Kernel {
+        std::string name;
+        int x = 1, y = 1, z = 1;
+    };
+    struct Written {
+        Property property;
+        bool isTexture, floats;
+    };
+
     std::string name, code;
     std::vector<Declared> properties;  // a texture has its "_ST" behind it
     std::vector<Property> keywords;
     std::vector<std::pair<std::string, std::string>> tags;
     std::vector<Pass> passes;  // at least one
     int queue = 2000;
+    std::vector<Kernel> kernels;
+    std::vector<Written> written;
 };
 
 // Any thread. Throws an Error that names the file and the line.

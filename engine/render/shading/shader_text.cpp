@@ -28,7 +28,6 @@ std::string FromVectors(const ShaderLayout::Value& value, const std::string& nam
     const int first = value.offset / 16;
     const std::string vector = name + Number(first);
     switch (value.kind) {
-        case ShaderKind::Int: return "int(" + vector + ".x)";
         case ShaderKind::Float: return vector + ".x";
         case ShaderKind::Mat4:
             return "mat4(" + vector + ", " + name + Number(first + 1) + ", " + name + Number(first + 2) + ", " + name +
@@ -98,12 +97,12 @@ ShaderText WriteShader(const ShaderFile& file, const ShaderFile& globals, const 
     const ShaderLayout layout(file.properties), shared(globals.properties);
     const int vectors = layout.ownSize / 16;
 
-    std::string values = kVocabulary + WriteBlock(shared, "Globals", 1, kGlobalUnits, "global") +
-                         NameGlobals(globals, file) + WriteBlock(layout, "Material", 2, 0, "");
-    const std::string code = "#line 1\n" + file.code + "\n";
+    const std::string values = kVocabulary + WriteBlock(shared, "Globals", 1, kGlobalUnits, "global") +
+                               NameGlobals(globals, file) + WriteBlock(layout, "Material", 2, 0, "");
+    const std::string code = "#line 1\n" + globals.code + "\n#line 1\n" + file.code + "\n";
 
     // Both stages begin in a function of ours, which hands the values of the instance on.
-    std::string vertex = device::FirstLine() + WriteDefines(file, variant, "VERTEX");
+    std::string vertex = device::FirstLines() + WriteDefines(file, variant, "VERTEX");
     for (int row = 0; row < 3; row++)
         vertex += "layout(location = " + Number(device::kInstance + row) + ") in vec4 instance" + "XYZ"[row] + ";\n";
     vertex += "layout(location = " + Number(device::kLamps) + ") in uvec3 instanceInput;\nflat out uvec3 instanceBits;\n";
@@ -122,7 +121,7 @@ ShaderText WriteShader(const ShaderFile& file, const ShaderFile& globals, const 
         vertex += Defined(value.property.Name(), FromVectors(value, "ownInput"));
     vertex += "#define main MainOfShader\n" + code + "#undef main\nvoid main() {\n    MainOfShader();\n" + handOn + "}\n";
 
-    std::string fragment = device::FirstLine() + WriteDefines(file, variant, "FRAGMENT") + "flat in uvec3 instanceBits;\n";
+    std::string fragment = device::FirstLines() + WriteDefines(file, variant, "FRAGMENT") + "flat in uvec3 instanceBits;\n";
     for (int i = 0; i < vectors; i++) fragment += "flat in vec4 own" + Number(i) + ";\n";
     fragment += values;
     for (const ShaderLayout::Value& value : layout.own)
@@ -130,6 +129,21 @@ ShaderText WriteShader(const ShaderFile& file, const ShaderFile& globals, const 
     const bool cutsHoles = file.code.find("discard") != file.code.npos;
     fragment += variant.onlyDepth && !cutsHoles ? "void main() {}\n" : code;
     return {std::move(vertex), std::move(fragment)};
+}
+
+std::string WriteKernel(const ShaderFile& file, const ShaderFile::Kernel& kernel) {
+    std::string text = device::FirstLines() + WriteBlock(ShaderLayout(file.properties), "Values", 2, 0, "");
+    for (std::size_t i = 0; i < file.written.size(); i++) {
+        const ShaderFile::Written& written = file.written[i];
+        const std::string name(written.property.Name()), binding = "binding = " + Number(int(i));
+        if (written.isTexture)
+            text += "layout(" + std::string(written.floats ? "r32f" : "rgba8") + ", " + binding +
+                    ") writeonly uniform image2D " + name + ";\n";
+        else text += "layout(std430, " + binding + ") buffer Buffer" + Number(int(i)) + " { float " + name + "[]; };\n";
+    }
+    return text + "layout(local_size_x = " + Number(kernel.x) + ", local_size_y = " + Number(kernel.y) +
+           ", local_size_z = " + Number(kernel.z) + ") in;\n#line 1\n" + file.code + "\nvoid main() { " + kernel.name +
+           "(); }\n";
 }
 
 }  // namespace engine

@@ -44,5 +44,6 @@ struct ShaderText {
     std::string vertex, fragment;
 };
 ShaderText WriteShader(const ShaderFile&, const ShaderFile& globals, const Variant&);
+std::string WriteKernel(const ShaderFile&, const ShaderFile::Kernel&);  // what it writes is bound in the order of the file
 
 }  // namespace engine

@@ -5,12 +5,6 @@ namespace engine {
 // SHADING is 0 for light at the corners, 1 for light at each pixel, 2 for gloss and reflections. SUN_MAP is the number of
 // samples of the sun's shadow map, LAMPS says that lamps reach what is drawn.
 const char* const kVocabulary = R"glsl(
-precision highp float;
-precision highp int;
-precision highp sampler2D;
-precision highp samplerCube;
-precision highp sampler2DShadow;
-
 struct Lamp { vec3 point; float range; vec3 light; float edge; vec3 forward; };
 
 layout(std140, binding = 0) uniform View {
@@ -102,7 +96,7 @@ float SunReach(vec3 point, vec3 normal) {
 
 vec3 SunLight(vec3 point, vec3 normal) {
     float towards = dot(normal, sunDirection);
-    return towards > 0.0 ? sunColour * towards * SunReach(point, normal) : vec3(0.0);
+    return towards > 0.0 && (bits.z & 2u) != 0u ? sunColour * towards * SunReach(point, normal) : vec3(0.0);
 }
 
 // Light of one lamp at a point, and where it comes from.
@@ -238,7 +232,7 @@ vec4 Lit(Surface s) {
     vec3 away = worldPoint - cameraPoint;
     float metres = length(away);
     away /= metres;
-    float towards = max(dot(s.normal, sunDirection), 0.0);
+    float towards = (bits.z & 2u) != 0u ? max(dot(s.normal, sunDirection), 0.0) : 0.0;
     float reach = towards > 0.0 ? SunReach(worldPoint, normalize(worldNormal)) : 0.0;
     vec3 sun = sunColour * towards * reach;
     vec3 light = s.colour * (Shade(s.normal) * s.open + sun + LampLight(worldPoint, s.normal));

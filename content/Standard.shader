@@ -1,0 +1,45 @@
+// Everything that needs nothing special: texture, colour, the colour of the corners, gloss, and light of its own.
+//! texture _MainTex white "Picture"
+//! colour _Color 1 1 1 1 instance "Colour"
+//! float _Smoothness 0.3 range 0 1 "Gloss"
+//! float _Metallic 0 range 0 1 "Metal"
+//! texture _BumpMap bump "Normals"
+//! colour _EmissionColor 0 0 0 1 "Light of its own"
+//! keyword _EMISSION _NORMALMAP
+//! tag RenderType Opaque queue 2000
+//! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
+#ifdef VERTEX
+out vec2 uv;
+out vec4 colour;
+#ifdef _NORMALMAP
+out vec4 tangent;
+#endif
+void main() {
+    uv = aUv * _MainTex_ST.xy + _MainTex_ST.zw;
+    colour = CornerColour() * _Color;
+    Place(aPoint, aNormal);
+#ifdef _NORMALMAP
+    tangent = vec4(TurnToWorld(aTangent.xyz), aTangent.w);
+#endif
+}
+#else
+in vec2 uv;
+in vec4 colour;
+#ifdef _NORMALMAP
+in vec4 tangent;
+#endif
+void main() {
+    // The opacity of a corner says how glossy it is, so that rubber and chrome can share a mesh.
+    Surface s = Plain(vec4(colour.rgb, _Color.a) * texture(_MainTex, uv), worldNormal, _Smoothness * colour.a);
+    s.metal = _Metallic;
+#if defined(_NORMALMAP) && SHADING > 0
+    vec3 bump = texture(_BumpMap, uv).xyz * 2.0 - 1.0;
+    vec3 side = cross(s.normal, tangent.xyz) * tangent.w;
+    s.normal = normalize(tangent.xyz * bump.x + side * bump.y + s.normal * bump.z);
+#endif
+#ifdef _EMISSION
+    s.glow = _EmissionColor.rgb;
+#endif
+    outColour = Lit(s);
+}
+#endif

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/render/compute.h"
+#include "engine/render/device/draw.h"
+#include "engine/render/inside.h"
+#include "engine/render/shading/shader_text.h"
+
+namespace engine {
+
+struct ComputeShader::Impl {
+    struct Bound {
+        Property property;
+        Ref<Texture> texture{};
+        std::shared_ptr<const device::Buffer> buffer{};
+    };
+    struct Kernel {
+        device::Program program;
+        bool tried = false;
+        std::vector<Bound> bound;
+    };
+
+    ShaderFile file;
+    ShaderLayout layout;
+    Values values;
+    std::vector<Kernel> kernels;
+
+    Bound& BoundTo(int kernel, Property);
+};
+
+// The content of a file, for the loader. Throws an Error that names the line.
+void FillCompute(ComputeShader&, std::string text);
+
+}  // namespace engine

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <span>
+
+#include "engine/render/device/draw.h"
+#include "engine/render/shading/shader_text.h"
+
+namespace engine {
+
+class Material;
+class Mesh;
+class Shader;
+class Values;
+
+// One draw with one pass of a material, however it came about.
+struct PaintJob {
+    const Material& material;
+    const Shader& shader;                    // that of the material, or what stands in its place
+    std::span<const Values* const> first{};  // sets whose values win over the material's; nullptr is allowed
+    Variant variant{};                       // keywords are found
+    bool mirrored = false;
+
+    const Mesh* mesh = nullptr;
+    int part = 0;
+
+    const VertexLayout* layout = nullptr;  // else these corners and indices
+    device::Place corners{}, indices{};
+    bool lines = false;
+
+    device::Place instances{};
+    int count = 1;
+
+    void Run() const;
+
+private:
+    device::PassState State() const;
+    void UseValues() const;
+    void UseTextures() const;
+};
+
+// Instances of one draw: their place, and the values that a shader has for each.
+class InstanceWriter {
+public:
+    InstanceWriter(const Shader&, int count);
+    void Write(int number, const device::Instance&, std::span<const Values* const> sets, int inLists = 0);
+    device::Place Put() const;
+
+private:
+    const Shader& shader_;
+    std::size_t stride_;
+    Bytes& bytes_;
+};
+
+}  // namespace engine
