@@ -63,6 +63,8 @@ struct Row {
     void (*read)(void*, std::span<const Value>) = nullptr;
 };
 
+void InvokeCallback(CallFrame&);  // the code of a callback's "Invoke"; its own code is the signature
+
 constexpr uint32_t HashOf(std::string_view text) {
     uint32_t hash = 2166136261u;
     for (const char letter : text) hash = (hash ^ uint8_t(letter)) * 16777619u;

@@ -151,6 +151,13 @@ Value Member::Invoke(const Function& function, void* self, std::span<Value> argu
     return result;
 }
 
+void Member::RunEvent(const Target& target, detail::CallFrame& frame) const {
+    if (kind_ != MemberKind::Event) Refuse(*this, "it is no event");
+    frame.self = Self(target);
+    frame.code = code_->function.code;
+    code_->function.run(frame);
+}
+
 Value Member::Call(Target target, std::span<Value> arguments, TypeArguments types) const {
     if (kind_ == MemberKind::Field || kind_ == MemberKind::Event) Refuse(*this, "it cannot be called");
     void* const self = Self(target);

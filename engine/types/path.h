@@ -28,6 +28,9 @@ private:
         const Member* member;  // nullptr: the item `key` of a list or map
         Value key;
     };
+    void SetFrom(const Step*, Target, const Value&) const;
+    void SetBelow(const Step*, const TypeRecord&, void* slot, const Value&) const;
+
     List<Step> steps_;
 };
 

@@ -83,13 +83,7 @@ const void* TypeRecord::FindMark(const void* mark, bool inherited) const {
 
 Value TypeRecord::Default() const {
     if (!storage_.make || detail::IsReference(storage_.kind)) return {};
-    alignas(16) std::byte room[256];
-    void* const made = storage_.size <= sizeof room ? room : ::operator new(storage_.size);
-    storage_.make(made);
-    Value value(*this, made);
-    detail::End(*this, made);
-    if (made != room) ::operator delete(made);
-    return value;
+    return Value(*this, detail::Temporary(*this).Place());
 }
 
 Object* TypeRecord::Make() const { return Details().make ? Details().make() : nullptr; }

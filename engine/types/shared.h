@@ -19,6 +19,7 @@ std::shared_ptr<void> SharedIn(const Value&);  // nullptr: it holds none
 struct SharedAccess {
     Value (*read)(const void* slot);
     void (*write)(void* slot, const Value&);
+    Value (*make)();  // nullptr: it is abstract, or needs arguments
 };
 
 }  // namespace detail
@@ -37,11 +38,16 @@ template <class T> std::shared_ptr<T> SharedOf(const Value& value) {  // nullptr
 
 namespace detail {
 
+template <class T> constexpr auto SharedMaker() -> Value (*)() {
+    if constexpr (std::is_default_constructible_v<T>) return [] { return ValueOf(std::make_shared<T>()); };
+    else return nullptr;
+}
+
 template <class T> struct SharedStorage {
     using Slot = std::shared_ptr<T>;
     static constexpr SharedAccess kAccess{
         [](const void* slot) { return ValueOf(*static_cast<const Slot*>(slot)); },
-        [](void* slot, const Value& value) { *static_cast<Slot*>(slot) = SharedOf<T>(value); }};
+        [](void* slot, const Value& value) { *static_cast<Slot*>(slot) = SharedOf<T>(value); }, SharedMaker<T>()};
 
     static constexpr Storage Of(Kind kind) {
         return {.kind = kind,

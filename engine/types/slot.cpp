@@ -124,6 +124,16 @@ std::size_t HashOf(const TypeRecord& type, const void* value) {
     return hash;
 }
 
+Temporary::Temporary(const TypeRecord& type) : type_(type), place_(room_) {
+    const uint32_t size = StorageOf(type).size;
+    if (size > sizeof room_) place_ = ::operator new(size);
+    Make(type, place_);
+}
+Temporary::~Temporary() {
+    End(type_, place_);
+    if (place_ != room_) ::operator delete(place_);
+}
+
 bool Fits(const TypeRecord& type, const Value& value) {
     const TypeRecord* const given = value.Type();
     if (given == &type) return true;

@@ -29,6 +29,7 @@ struct ClassPlace {
 };
 ClassPlace FindClass(const std::type_info& itsClass, const TypeRecord& as);
 void* InstanceOf(Object&, const TypeRecord& itsClass);                     // where it begins as that
+const Object& ObjectIn(const TypeRecord& itsClass, const void* instance);  // the way back
 void* Upcast(void* object, const TypeRecord& from, const TypeRecord& to);  // nullptr: it is none
 
 const ListAccess* ItemsOf(const TypeRecord&);  // of lists, and of optionals as lists of none or one
@@ -39,6 +40,20 @@ void Copy(const TypeRecord&, void* at, const void* from);  // into raw memory
 void Assign(const TypeRecord&, void* to, const void* from);
 bool Equal(const TypeRecord&, const void*, const void*);
 std::size_t HashOf(const TypeRecord&, const void*);
+
+// A value of its own, such as a slot may hold.
+class Temporary {
+public:
+    explicit Temporary(const TypeRecord&);
+    Temporary(const Temporary&) = delete;
+    ~Temporary();
+    void* Place() const { return place_; }
+
+private:
+    const TypeRecord& type_;
+    void* place_;
+    alignas(16) std::byte room_[256];
+};
 
 bool Fits(const TypeRecord&, const Value&);  // exactly this type, a class below it, or none where it may be
 void Write(const TypeRecord&, void* slot, const Value&);

@@ -26,7 +26,8 @@ struct Table {
     std::vector<const TypeRecord*> all;
     std::unordered_map<std::string_view, const TypeRecord*> byName;
     std::unordered_map<const TypeRecord*, std::vector<Ancestor>> bases;  // while it starts
-    std::recursive_mutex naming;
+    std::unordered_map<std::string_view, const TypeRecord*> containers;  // by name
+    std::recursive_mutex naming;                                         // for containers: they may come later
     bool started = false;
 };
 Table& Data() {
@@ -60,6 +61,32 @@ struct ClassTable {
 ClassTable classes;
 
 [[noreturn]] void Stop(const std::string& why) { throw InvalidOperation("Types::Start: " + why); }
+
+std::string_view PrefixOf(Kind container) {
+    return container == Kind::List ? "List<" : container == Kind::Map ? "Map<" : "Optional<";
+}
+// "List<Engine.Vec3>", "Func<System.Int32, System.Boolean>".
+std::string NameOf(const TypeRecord& type, std::string_view (TypeRecord::*nameOf)() const) {
+    const detail::Storage& storage = SlotAccess::Of(type);
+    std::vector<const TypeRecord*> arguments;
+    std::string name;
+    if (type.GetKind() == Kind::Callback) {
+        const auto* const signature = static_cast<const detail::Signature*>(storage.access);
+        for (uint32_t i = 0; i < signature->count; i++) arguments.push_back(signature->parameters[i].type);
+        const bool isAction = signature->result == &RecordOf<void>();
+        if (!isAction) arguments.push_back(signature->result);
+        name = isAction ? "Action" : "Func";
+        if (arguments.empty()) return name;
+        name += '<';
+    } else {
+        if (storage.key) arguments.push_back(storage.key);
+        arguments.push_back(storage.element);
+        name = PrefixOf(type.GetKind());
+    }
+    for (const TypeRecord* argument : arguments) name.append((argument->*nameOf)()).append(", ");
+    name.resize(name.size() - 2);
+    return name + '>';
+}
 
 bool IsContainer(Kind kind) { return kind == Kind::List || kind == Kind::Map || kind == Kind::Optional; }
 
@@ -204,21 +231,17 @@ void TypeTable::Start() {
     for (const Registration* each = firstRegistration; each; each = each->next) Run(*each);
     for (const TypeRecord* type : Data().all) Resolve(*type->described_, const_cast<TypeRecord&>(*type));
     SortAndCheck();
+    EnterContainers();
     HideNested();
     Data().bases.clear();
 }
 
-// Lists, maps and optionals come from the code that mentions them, and are described when somebody asks.
+// Lists, callbacks and the like come from the code that mentions them, and are described when somebody asks.
 const TypeRecord::Described& TypeTable::Describe(const TypeRecord& type) {
     static const TypeRecord::Described unknown;
-    if (!IsContainer(type.GetKind())) return unknown;
-    const detail::Storage& storage = type.storage_;
-    const auto named = [&](std::string_view (TypeRecord::*name)() const) {
-        std::string text = type.GetKind() == Kind::List ? "List<" : type.GetKind() == Kind::Map ? "Map<" : "Optional<";
-        if (storage.key) text.append((storage.key->*name)()) += ", ";
-        return text.append((storage.element->*name)()) += '>';
-    };
-    const std::string name = named(&TypeRecord::Name), shortName = named(&TypeRecord::ShortName);
+    const Kind kind = type.GetKind();
+    if (!IsContainer(kind) && kind != Kind::Callback) return unknown;
+    const std::string name = NameOf(type, &TypeRecord::Name), shortName = NameOf(type, &TypeRecord::ShortName);
 
     const std::lock_guard lock(Data().naming);
     TypeRecord& record = const_cast<TypeRecord&>(type);
@@ -226,11 +249,73 @@ const TypeRecord::Described& TypeTable::Describe(const TypeRecord& type) {
     auto* const details = Memory().Make<TypeRecord::Described>();
     details->name = Memory().KeepText(name);
     details->shortName = Memory().KeepText(shortName);
-    details->module = "System";
+    details->space = details->module = "System";
     details->isSealed = true;
     details->ancestors = Memory().Keep(std::vector<Ancestor>{{&type, 0}});
+    if (kind == Kind::Callback) AddInvoke(*details, type);
     __atomic_store_n(&record.described_, details, __ATOMIC_RELEASE);
     return *details;
+}
+
+void TypeTable::AddInvoke(TypeRecord::Described& details, const TypeRecord& callback) {
+    const auto* const signature = static_cast<const detail::Signature*>(callback.storage_.access);
+    const Literal name = "Invoke";
+    Member member;
+    member.name_ = name.text;
+    member.nameLength_ = name.length;
+    member.kind_ = MemberKind::Method;
+    member.owner_ = &callback;
+    member.type_ = signature->result;
+    member.code_ = Memory().Make<Member::Code>(detail::Function(*signature, &detail::InvokeCallback, signature, false));
+    member.more_ = Memory().Make<Member::More>(ParametersOf(*signature));
+    details.members = Memory().Keep(std::vector{member});
+    details.hashes = Memory().Keep(std::vector{name.hash});
+}
+
+std::span<Parameter> TypeTable::ParametersOf(const detail::Signature& signature) {
+    std::vector<Parameter> parameters;
+    for (const detail::ParameterType& type : std::span(signature.parameters, signature.count))
+        parameters.push_back({{}, type.type, type.byReference, false, false, nullptr});
+    return Memory().Keep(parameters);
+}
+
+// Those that members and parameters mention, and those inside them.
+void TypeTable::EnterContainers() {
+    Table& table = Data();
+    const auto enter = [&](const auto& self, const TypeRecord* type) -> void {
+        if (!type || !IsContainer(type->GetKind())) return;
+        table.containers.emplace(type->Name(), type);
+        self(self, type->storage_.element);
+        self(self, type->storage_.key);
+    };
+    for (const TypeRecord* type : table.draft.containers) enter(enter, type);
+    for (const TypeRecord* type : table.all)
+        for (const Member& member : type->Members()) {
+            enter(enter, &member.Type());
+            for (const Parameter& parameter : member.Parameters()) enter(enter, parameter.type);
+        }
+}
+
+const TypeRecord& TypeTable::ContainerOf(Kind kind, const TypeRecord& element) {
+    const std::string name = std::string(PrefixOf(kind)).append(element.Name()) + '>';
+    const std::lock_guard lock(Data().naming);
+    if (const auto known = Data().containers.find(name); known != Data().containers.end()) return *known->second;
+    auto* const made =
+        new (Memory().Take(sizeof(TypeRecord))) TypeRecord(detail::Storage{.kind = kind, .element = &element});
+    Data().containers.emplace(made->Name(), made);
+    return *made;
+}
+
+const TypeRecord* TypeTable::FindStorable(std::string_view name) {
+    const TypeRecord* type = Types::Find(name);
+    if (!type && name.ends_with('>')) {
+        const std::lock_guard lock(Data().naming);
+        const auto known = Data().containers.find(name);
+        if (known != Data().containers.end() && known->second->storage_.access) type = known->second;
+    }
+    constexpr Kind kNotByName[] = {Kind::Void, Kind::Any, Kind::Optional, Kind::Type};
+    return type && IsStorable(*type) && std::ranges::find(kNotByName, type->GetKind()) == std::end(kNotByName) ? type
+                                                                                                               : nullptr;
 }
 
 // Looks above classes that nobody described, as private ones of the engine are.
@@ -248,6 +333,10 @@ ClassPlace detail::FindClass(const std::type_info& itsClass, const TypeRecord& a
 
 void* detail::InstanceOf(Object& object, const TypeRecord& itsClass) {
     return reinterpret_cast<std::byte*>(&object) - SlotAccess::Details(itsClass)->object;
+}
+
+const Object& detail::ObjectIn(const TypeRecord& itsClass, const void* instance) {
+    return *reinterpret_cast<const Object*>(static_cast<const std::byte*>(instance) + SlotAccess::Details(itsClass)->object);
 }
 
 void* detail::Upcast(void* object, const TypeRecord& from, const TypeRecord& to) {

@@ -21,6 +21,7 @@ public:
         std::deque<Member> members;  // keeps its items in their places while more are added
         std::vector<uint32_t> hashes;
         std::vector<detail::Ancestor> bases;
+        std::vector<const TypeRecord*> containers;  // lists and the like that others may ask for by name
     };
 
     static void Enter(detail::Registration&, const detail::Storage&);  // before main
@@ -29,7 +30,10 @@ public:
     static Draft& Current();
 
     static const TypeRecord::Described& Describe(const TypeRecord&);  // one that has no registration
-    static void NamePlainKinds();                                     // in builtin.cpp
+    static std::span<Parameter> ParametersOf(const detail::Signature&);
+    static const TypeRecord& ContainerOf(Kind, const TypeRecord& element);
+    static const TypeRecord* FindStorable(std::string_view name);  // nullptr: data must not name it
+    static void NamePlainKinds();                                  // in builtin.cpp
     static void Name(TypeRecord&, std::string_view full, std::string_view module);
     static TypeRecord::Described& Add(TypeRecord&);
 
@@ -39,6 +43,8 @@ private:
     static void SortAndCheck();
     static void CheckMembers(const TypeRecord&);
     static void HideNested();
+    static void EnterContainers();
+    static void AddInvoke(TypeRecord::Described&, const TypeRecord& callback);
 };
 
 }  // namespace engine

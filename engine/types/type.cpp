@@ -31,6 +31,7 @@ ParameterDescription Rest(const char* name) {
 }
 
 void TypeDescription::SetName(Literal name) { TypeTable::Name(type_, {name.text, name.length}, "Game"); }
+void TypeDescription::AddList(const TypeRecord& list) { TypeTable::Current().containers.push_back(&list); }
 void TypeDescription::SetModule(Literal name) { type_.described_->module = {name.text, name.length}; }
 
 void TypeDescription::SetTrait(Trait trait) {
@@ -97,17 +98,7 @@ MemberDescription TypeDescription::AddFunction(Literal name, MemberKind kind, co
     member.code_ = TypeTable::Memory().Make<Member::Code>(function);
     if (function.isStatic) member.flags_ |= Member::kStatic;
 
-    std::vector<Parameter> parameters;
-    for (uint32_t i = 0; i < function.signature->count; i++) {
-        const detail::ParameterType& type = function.signature->parameters[i];
-        parameters.push_back({.name = {},
-                              .type = type.type,
-                              .byReference = type.byReference,
-                              .isOut = false,
-                              .isRest = false,
-                              .byDefault = nullptr});
-    }
-    if (!parameters.empty()) description.More().parameters = TypeTable::Memory().Keep(parameters);
+    if (function.signature->count) description.More().parameters = TypeTable::ParametersOf(*function.signature);
     return description;
 }
 
