@@ -23,6 +23,8 @@ struct AssetFile {
     // Main thread.
     Ref<Object> object;
     bool failed = false;
+    bool isShared = false;  // a path or a template brought it in, so it stays
+    int loads = 0;          // by address
 
     // The rest belongs to AssetFiles.
     enum class State { New, Waiting, Running, Unpacked } state = State::New;

@@ -68,10 +68,11 @@ std::vector<std::string> FileList::Below(std::string_view beginning) const {
 void FileList::WarnOfCase(std::string_view path) {
     std::string_view like;
     const std::lock_guard lock(mutex_);
-    if (warned_.contains(path)) return;
-    warned_.emplace(path);
-    for (const auto& [name, place] : places_)
-        if (SameButCase(PathPart(name), path) && PathPart(name) != path) like = name;
+    if (!warned_.emplace(path).second) return;
+    for (const auto& [name, place] : places_) {
+        if (PathPart(name) == path) return;  // only no asset of that type
+        if (SameButCase(PathPart(name), path)) like = PathPart(name);
+    }
     if (!like.empty()) Log::Warning("There is no " + std::string(path) + ", but " + std::string(like));
 }
 

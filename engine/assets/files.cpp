@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <stdio.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -65,11 +66,10 @@ std::optional<Bytes> Read(const Path& path) {
     if (!file && (errno == ENOENT || errno == ENOTDIR)) return std::nullopt;
     if (!file) Fail("Cannot open", path);
 
-    Bytes bytes;
+    struct stat about{};
+    fstat(file.Number(), &about);                                              // only a hint: some files have no size
+    Bytes bytes(std::size_t(S_ISREG(about.st_mode) ? about.st_size : 0) + 1);  // one more, to meet the end at once
     std::size_t size = 0;
-    const off_t expected = lseek(file.Number(), 0, SEEK_END);
-    lseek(file.Number(), 0, SEEK_SET);
-    bytes.resize(std::size_t(std::max<off_t>(expected, 0)) + 1);  // one more, to meet the end at once
     for (;;) {
         const ssize_t got = read(file.Number(), bytes.data() + size, bytes.size() - size);
         if (got < 0 && errno == EINTR) continue;

@@ -77,12 +77,19 @@ Object* Library::Load(AssetFile& file) {
         file.object = &object;
         loaded_[object.InstanceId()] = &file;
         kind.fill(object, std::move(values));
-    } catch (...) {
-        Log::Exception(std::current_exception());
+    } catch (const std::exception& error) {
+        const bool namesFile = dynamic_cast<const FileError*>(&error);
+        Log::Error((namesFile ? "" : file.name + ": ") + error.what());
         file.failed = true;
         if (file.object) DestroyNow(file.object.Get());
     }
     return file.object.Get();
+}
+
+Object* Library::LoadAs(AssetFile& file, const TypeRecord& type) {
+    Object* const asset = As(Load(file), type);
+    file.isShared |= asset != nullptr;
+    return asset;
 }
 
 Object* Library::As(Object* asset, const TypeRecord& type) {
@@ -118,6 +125,7 @@ Task<> LoadExpected(AssetFile* file) {
             end = Time::Real() + kLoadSlice;
         }
         library.Load(*next);
+        next->isShared = true;
     }
 }
 
@@ -129,6 +137,7 @@ void Library::Clear() {
     Plan::DropUsed();
     made.Clear();
     list.Clear();
+    addresses.Clear();
     kinds.clear();
 }
 

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/assets/address_book.h"
 #include "engine/assets/asset_file.h"
 #include "engine/assets/file_list.h"
 #include "engine/assets/made.h"
@@ -27,6 +28,7 @@ public:
 
     // Main thread.
     Object* Load(AssetFile&);                       // nullptr: it is damaged, and the log says why
+    Object* LoadAs(AssetFile&, const TypeRecord&);  // for good: no address can release it any more
     static Object* As(Object*, const TypeRecord&);  // itself, or a component of a template; nullptr: it is no such thing
     AssetFile* FileOf(const Object&) const;         // nullptr: made by code
     void Refill(Object&);
@@ -34,6 +36,7 @@ public:
     void Clear();
 
     FileList list;
+    AddressBook addresses;  // fixed while threads run
     MadeStore made{list};
     AssetFiles files;
     std::deque<FileKind> kinds;  // fixed while threads run

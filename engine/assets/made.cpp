@@ -94,7 +94,9 @@ void MadeStore::Make(const std::string& recipe) {
         making.state = made ? Making::State::Made : Making::State::Failed;
         changed_.notify_all();
     }
-    if (running_) running_->waitsFor = nullptr;
+    if (!running_) return;
+    running_->waitsFor = nullptr;
+    if (making.state == Making::State::Failed) throw Error("It needs " + recipe + ", which cannot be made");
 }
 
 bool MadeStore::IsNeededBy(const Making& needed, const Making* by) {
@@ -119,12 +121,22 @@ void MadeStore::MakeNow(const std::string& recipe, Making& making) {
     }
 }
 
+// The first line of the list: the recipe, and the size of all files, since after a crash some may be there without content.
+std::string MadeStore::FirstLine(const std::string& key, const Path& folder) {
+    std::uintmax_t size = 0;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+        if (file.is_regular_file() && file.path().filename() != kUses) size += file.file_size();
+    return key + ' ' + std::to_string(size) + '\n';
+}
+
 bool MadeStore::IsStored(const std::string& recipe, const std::string& key, const Making& making) const {
     const std::optional<Bytes> stored = Files::Read(folder_ / recipe / kUses);
-    if (!stored || !AsText(*stored).starts_with(key + '\n')) return false;
+    if (!stored) return false;
+    const std::string first = FirstLine(key, folder_ / recipe);
+    if (!AsText(*stored).starts_with(first)) return false;
 
     // Reading all of it again notes the same lines, unless something has changed.
-    const std::string_view uses = AsText(*stored).substr(key.size() + 1);
+    const std::string_view uses = AsText(*stored).substr(first.size());
     for (std::string_view rest = uses; !rest.empty(); rest.remove_prefix(rest.find('\n') + 1)) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         const std::string_view name = line.substr(line.find(' ') + 1);
@@ -137,8 +149,9 @@ bool MadeStore::IsStored(const std::string& recipe, const std::string& key, cons
 
 void MadeStore::Store(const std::string& recipe, const std::string& key, const Making& making,
                       const MadeFiles& files) const {
-    static constinit std::atomic<int> last = 0;  // other programs may make the same
-    const Path fresh = folder_ / (recipe + ".new" + std::to_string(getpid()) + "-" + std::to_string(++last));
+    static constinit std::atomic<int> last = 0;
+    const Path folder = folder_ / recipe;
+    const Path fresh = folder.string() + ".new" + std::to_string(getpid()) + "-" + std::to_string(++last);
     const auto write = [&](std::string_view name, Span bytes) {
         std::filesystem::create_directories((fresh / name).parent_path());
         std::ofstream file(fresh / name, std::ios::binary);
@@ -146,8 +159,12 @@ void MadeStore::Store(const std::string& recipe, const std::string& key, const M
         if (!file.flush()) throw Error("Cannot write " + (fresh / name).string());
     };
     for (const auto& [name, bytes] : files) write(std::string_view(name).substr(FolderPart(recipe).size()), bytes);
-    write(kUses, AsBytes(key + '\n' + making.uses));
-    Files::ReplaceFolder(folder_ / recipe, fresh);
+    write(kUses, AsBytes(FirstLine(key, fresh) + making.uses));
+
+    std::error_code taken;  // another program has made the same meanwhile
+    std::filesystem::remove_all(folder);
+    std::filesystem::rename(fresh, folder, taken);
+    if (taken) std::filesystem::remove_all(fresh);
 }
 
 void MadeStore::NoteFile(std::string_view name, const std::optional<Bytes>& content) {

@@ -184,6 +184,16 @@ Action& ActionTable::Named(std::string_view name) {
     return *action;
 }
 
+List<Key> ActionTable::KeysOf(std::string_view name) const {
+    List<Key> keys;
+    const auto found = named_.find(std::string(name));
+    if (found == named_.end()) return keys;
+    for (const Action::Impl::Bound& bound : found->second->impl_->sources)
+        if (auto* source = dynamic_cast<KeySource*>(bound.source.get()); source && bound.factor > 0)
+            keys.push_back(source->GetKey());
+    return keys;
+}
+
 void ActionTable::Clear() { named_.clear(); }
 
 }  // namespace engine

@@ -74,6 +74,8 @@ void Target::FindClass(const std::type_info& itsClass, const void* whole) {
     place_ = static_cast<std::byte*>(const_cast<void*>(whole)) + place.offset;
 }
 
+bool Parameter::Fits(const Value& value) const { return detail::Fits(*type, value); }
+
 std::span<const Parameter> Member::Parameters() const {
     return more_ ? std::span<const Parameter>(more_->parameters) : std::span<const Parameter>();
 }

@@ -1,0 +1,205 @@
+#include "engine/physics/measure.h"
+
+#include <BulletCollision/CollisionShapes/btTriangleShape.h>
+#include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
+#include <BulletCollision/NarrowPhaseCollision/btGjkPairDetector.h>
+#include <BulletCollision/NarrowPhaseCollision/btPointCollector.h>
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace engine {
+namespace {
+
+// The part of a ray that lies inside everything it was clipped by.
+class Inside {
+public:
+    // Keeps what is on the near side of a plane: where start + share * way <= 0. `normal` looks out.
+    bool Clip(float start, float way, const btVector3& normal) {
+        if (way == 0) return start <= 0;
+        const float share = -start / way;
+        if (way < 0 && share > enters_) {
+            enters_ = share;
+            normal_ = normal;
+        } else if (way > 0) {
+            leaves_ = std::min(leaves_, share);
+        }
+        return enters_ <= leaves_;
+    }
+    bool Report(RayHit& hit) const {
+        if (enters_ < 0 || enters_ >= hit.share) return false;  // below 0: it starts inside, or beyond
+        hit = {enters_, normal_};
+        return true;
+    }
+
+private:
+    float enters_ = -SIMD_INFINITY, leaves_ = SIMD_INFINITY;
+    btVector3 normal_{0, 0, 0};
+};
+
+bool CastAtBox(const btVector3& half, const btVector3& from, const btVector3& way, RayHit& hit) {
+    Inside inside;
+    for (int i = 0; i < 3; i++)
+        for (float side : {-1.f, 1.f}) {
+            btVector3 normal(0, 0, 0);
+            normal[i] = side;
+            if (!inside.Clip(side * from[i] - half[i], side * way[i], normal)) return false;
+        }
+    return inside.Report(hit);
+}
+
+bool CastAtHull(std::span<const BakedMesh::Face> faces, const btVector3& from, const btVector3& way, RayHit& hit) {
+    Inside inside;
+    for (const auto& face : faces)
+        if (!inside.Clip(face.normal.dot(from) - face.distance, face.normal.dot(way), face.normal)) return false;
+    return inside.Report(hit);
+}
+
+bool CastAtBall(const btVector3& centre, float radius, const btVector3& from, const btVector3& way, RayHit& hit) {
+    const btVector3 start = from - centre;
+    const float outside = start.length2() - radius * radius, along = start.dot(way), square = way.length2();
+    if (outside <= 0 || along >= 0) return false;
+    // From the nearest point of the ray: far starts would lose too many digits otherwise.
+    const btVector3 nearest = start - way * (along / square);
+    const float room = radius * radius - nearest.length2();
+    if (room < 0) return false;
+    const float share = -along / square - std::sqrt(room / square);
+    if (share < 0 || share >= hit.share) return false;
+    hit = {share, start + way * share};
+    return true;
+}
+
+bool CastAtCapsule(const btCapsuleShape& capsule, const btVector3& from, const btVector3& way, RayHit& hit) {
+    const int up = capsule.getUpAxis();
+    const float radius = capsule.getRadius(), half = capsule.getHalfHeight();
+    btVector3 end(0, 0, 0), axisPoint(0, 0, 0);
+    end[up] = half;
+    axisPoint[up] = std::clamp(from[up], -half, half);
+    if (from.distance2(axisPoint) <= radius * radius) return false;
+
+    // The tube is a ball seen along the axis; the round ends are whole balls.
+    bool met = false;
+    btVector3 flatFrom = from, flatWay = way;
+    flatFrom[up] = flatWay[up] = 0;
+    if (RayHit tube{hit.share}; flatWay.length2() > 0 && CastAtBall({0, 0, 0}, radius, flatFrom, flatWay, tube) &&
+                                std::abs(from[up] + way[up] * tube.share) <= half) {
+        hit = tube;
+        met = true;
+    }
+    met |= CastAtBall(end, radius, from, way, hit);
+    met |= CastAtBall(-end, radius, from, way, hit);
+    return met;
+}
+
+bool CastAtSurface(const BakedMesh::Surface& surface, const btVector3& from, const btVector3& way, RayHit& hit) {
+    struct Nearest final : btTriangleCallback {
+        Nearest(const btVector3& from, const btVector3& way, RayHit& hit) : from(from), way(way), hit(hit) {}
+
+        void processTriangle(btVector3* corners, int, int triangle) override {
+            constexpr float kOverlap = 1e-5f;  // so that nothing slips through between two triangles
+            const btVector3 b = corners[1] - corners[0], c = corners[2] - corners[0], start = from - corners[0];
+            const btVector3 normal = b.cross(c);
+            const float towards = -normal.dot(way);
+            if (towards == 0) return;
+            const float share = normal.dot(start) / towards;
+            if (!(share >= 0 && share < hit.share)) return;
+            const btVector3 side = start.cross(way);
+            const float u = c.dot(side) / towards, v = -b.dot(side) / towards;
+            if (!(u >= -kOverlap && v >= -kOverlap && u + v <= 1 + kOverlap)) return;
+            hit = {share, normal, triangle, {1 - u - v, u, v}};
+            met = true;
+        }
+        const btVector3 from, way;
+        RayHit& hit;
+        bool met = false;
+    } nearest(from, way, hit);
+    surface.tree->performRaycast(&nearest, from, from + way * std::min(hit.share, 1.f));
+    return nearest.met;
+}
+
+}  // namespace
+
+bool CastRay(const Solid& solid, const btVector3& from, const btVector3& to, RayHit& hit) {
+    const btVector3 way = to - from;
+    if (solid.mesh) {
+        // In the mesh as it was baked, where the same shares hold.
+        const btVector3 start = from / solid.scale, scaledWay = way / solid.scale;
+        const bool met = solid.mesh->hull ? CastAtHull(solid.mesh->hull->faces, start, scaledWay, hit)
+                                          : CastAtSurface(*solid.mesh->surface, start, scaledWay, hit);
+        if (met) hit.normal = hit.normal / solid.scale;
+        return met;
+    }
+    switch (solid.shape->getShapeType()) {
+        case BOX_SHAPE_PROXYTYPE:
+            return CastAtBox(static_cast<const btBoxShape&>(*solid.shape).getHalfExtentsWithMargin(), from, way, hit);
+        case SPHERE_SHAPE_PROXYTYPE:
+            return CastAtBall({0, 0, 0}, static_cast<const btSphereShape&>(*solid.shape).getRadius(), from, way, hit);
+        case CAPSULE_SHAPE_PROXYTYPE: return CastAtCapsule(static_cast<const btCapsuleShape&>(*solid.shape), from, way, hit);
+        default: return false;
+    }
+}
+
+bool CastShape(const btConvexShape& moving, const btTransform& from, const btTransform& to, const btCollisionShape& shape,
+               const btTransform& place, SweepHit& hit) {
+    struct Nearest final : btCollisionWorld::ConvexResultCallback {
+        explicit Nearest(SweepHit& hit) : hit(hit) { m_closestHitFraction = hit.share; }
+        btScalar addSingleResult(btCollisionWorld::LocalConvexResult& found, bool) override {
+            if (found.m_hitFraction <= 0 || found.m_hitFraction >= hit.share) return hit.share;
+            hit = {found.m_hitFraction, found.m_hitNormalLocal, found.m_hitPointLocal};
+            met = true;
+            return m_closestHitFraction = hit.share;
+        }
+        SweepHit& hit;
+        bool met = false;
+    } nearest(hit);
+    static btCollisionObject nobody;  // Bullet wants an owner of the shape, and only hands it on
+    btCollisionWorld::objectQuerySingle(&moving, from, to, &nobody, &shape, place, nearest, 0);
+    return nearest.met;
+}
+
+namespace {
+
+void Narrow(Gap& gap, const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,
+            const btTransform& secondPlace) {
+    btVoronoiSimplexSolver simplex;
+    btGjkEpaPenetrationDepthSolver depth;
+    btGjkPairDetector detector(&first, &second, &simplex, &depth);
+    btGjkPairDetector::ClosestPointInput input;
+    input.m_transformA = firstPlace;
+    input.m_transformB = secondPlace;
+    btPointCollector nearest;
+    detector.getClosestPoints(input, nearest, nullptr);
+    if (nearest.m_hasResult && nearest.m_distance < gap.distance)
+        gap = {nearest.m_distance, nearest.m_normalOnBInWorld, nearest.m_pointInWorld};
+}
+
+}  // namespace
+
+Gap GapBetween(const btConvexShape& first, const btTransform& firstPlace, const btCollisionShape& second,
+               const btTransform& secondPlace, float reach) {
+    Gap gap;
+    if (second.isConvex()) {
+        Narrow(gap, first, firstPlace, static_cast<const btConvexShape&>(second), secondPlace);
+        return gap;
+    }
+    struct Each final : btTriangleCallback {
+        void processTriangle(btVector3* corners, int, int) override {
+            btTriangleShape triangle(corners[0], corners[1], corners[2]);
+            triangle.setMargin(0);
+            Narrow(gap, first, firstPlace, triangle, secondPlace);
+        }
+        Each(Gap& gap, const btConvexShape& first, const btTransform& firstPlace, const btTransform& secondPlace)
+            : gap(gap), first(first), firstPlace(firstPlace), secondPlace(secondPlace) {}
+        Gap& gap;
+        const btConvexShape& first;
+        const btTransform &firstPlace, &secondPlace;
+    } each(gap, first, firstPlace, secondPlace);
+    btVector3 low, high;
+    first.getAabb(secondPlace.inverse() * firstPlace, low, high);
+    const btVector3 room(reach, reach, reach);
+    static_cast<const btConcaveShape&>(second).processAllTriangles(&each, low - room, high + room);
+    return gap;
+}
+
+}  // namespace engine

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/physics/shapes.h"
+
+// Rays and gaps between single shapes.
+namespace engine {
+
+struct RayHit {
+    float share = 1;             // of the way between the two points
+    btVector3 normal{0, 0, 0};   // in the shape's space, of any length, to either side of a surface
+    int triangle = -1;           // of a surface: counted among those that were baked
+    btVector3 weights{0, 0, 0};  // of its corners
+};
+
+// Exact, where Bullet's own rays step towards the shape and miss by a little. Goes from one point to another in the
+// shape's space. True if it meets the shape before `hit`, which it then replaces.
+// What contains the start is not met.
+bool CastRay(const Solid&, const btVector3& from, const btVector3& to, RayHit& hit);
+
+// Moves a convex shape from one place to another, both in the world. Like CastRay; what it overlaps at the start is not
+// met.
+struct SweepHit {
+    float share = 1;
+    btVector3 normal{0, 0, 0}, point{0, 0, 0};  // towards the moving shape; where they touch
+};
+bool CastShape(const btConvexShape&, const btTransform& from, const btTransform& to, const btCollisionShape&,
+               const btTransform& place, SweepHit& hit);
+
+struct Gap {
+    float distance = SIMD_INFINITY;  // below 0: they overlap by this
+    btVector3 normal{0, 0, 0};       // towards the first shape
+    btVector3 point{0, 0, 0};        // on the second one, where they are nearest
+};
+
+// In the world. Of a surface, only what lies within reach of the first shape's box counts.
+Gap GapBetween(const btConvexShape&, const btTransform&, const btCollisionShape&, const btTransform&, float reach = 0);
+
+}  // namespace engine

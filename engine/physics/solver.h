@@ -1,0 +1,93 @@
+#pragma once
+
+#include "engine/physics/bullet.h"
+#include "engine/physics/pairs.h"
+
+namespace engine {
+
+struct BodyState;
+struct ColliderState;
+
+// Whose collider, or body, an object of Bullet's stands for. `part` is what Bullet notes with a contact or hit.
+ColliderState& ColliderAt(const btCollisionObject&, int part);
+BodyState* BodyOf(const btCollisionObject&);  // nullptr: level geometry
+
+// Bullet's solver, with frictions that follow the sliding speed, contacts that the game may change, and bodies that
+// leave an overlap no faster than they may.
+class ContactSolver final : public btSequentialImpulseConstraintSolver {
+    void convertContacts(btPersistentManifold**, int count, const btContactSolverInfo&) override;
+};
+
+// What a Dynamics is made of: it must exist before Bullet's world does.
+struct DynamicsParts {
+    btDefaultCollisionConfiguration configuration;
+    btCollisionDispatcher dispatcher{&configuration};
+    btDbvtBroadphase broadphase;
+    ContactSolver solver;
+};
+
+// Bullet's world, with pairs, gravity, drag and movement of our own.
+class Dynamics final : private DynamicsParts, public btDiscreteDynamicsWorld {
+public:
+    explicit Dynamics(const PairRules&);
+    ~Dynamics() override;
+
+    Vec3 gravity{0, -9.81f, 0};
+
+    void Step(float seconds);
+
+    template <class F> void EachIn(const btVector3& low, const btVector3& high, F&& f);
+
+    void WakeAround(const btCollisionObject&);  // bodies that lie against it: they have lost their hold
+    // What may lie on the straight way of a box between two points, given by its corners around them.
+    template <class F>
+    void EachOnWay(const btVector3& from, const btVector3& to, const btVector3& low, const btVector3& high, F&& f);
+
+    void WakeAll();
+    void ForgetContacts(const btCollisionObject&);                     // who meets it may have changed
+    void ShiftContacts(const btCollisionObject&, const btTransform&);  // its own frame has moved: from the old to the new
+
+private:
+    void applyGravity() override;
+    void saveKinematicState(btScalar) override {}  // they have the speed that MoveTo gave them
+    void predictUnconstraintMotion(btScalar) override {}
+    void integrateTransforms(btScalar) override;
+    void synchronizeMotionStates() override {}
+
+    void StopAtWalls(BodyState&, btTransform& next);
+
+    float step_ = 0.02f;
+};
+
+template <class F> void Dynamics::EachIn(const btVector3& low, const btVector3& high, F&& f) {
+    struct Walk final : btBroadphaseAabbCallback {
+        explicit Walk(F& f) : f(f) {}
+        bool process(const btBroadphaseProxy* proxy) override {
+            f(*static_cast<btCollisionObject*>(proxy->m_clientObject));
+            return true;
+        }
+        F& f;
+    } walk(f);
+    broadphase.aabbTest(low, high, walk);
+}
+
+template <class F>
+void Dynamics::EachOnWay(const btVector3& from, const btVector3& to, const btVector3& low, const btVector3& high, F&& f) {
+    struct Walk final : btBroadphaseRayCallback {
+        explicit Walk(F& f) : f(f) {}
+        bool process(const btBroadphaseProxy* proxy) override {
+            f(*static_cast<const btCollisionObject*>(proxy->m_clientObject));
+            return true;
+        }
+        F& f;
+    } walk(f);
+    const float length = from.distance(to);
+    for (int i = 0; i < 3; i++) {
+        walk.m_rayDirectionInverse[i] = to[i] != from[i] ? length / (to[i] - from[i]) : BT_LARGE_FLOAT;
+        walk.m_signs[i] = walk.m_rayDirectionInverse[i] < 0;
+    }
+    walk.m_lambda_max = length;
+    broadphase.rayTest(from, to, walk, low, high);
+}
+
+}  // namespace engine
