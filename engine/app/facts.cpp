@@ -1,0 +1,54 @@
+#include "engine/app/facts.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <random>
+
+namespace engine {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The folder that holds the content: that of the program, or one above it when it runs where it was built.
+Path InstalledFolder(const std::vector<Path>& content) {
+    const Path program = fs::read_symlink("/proc/self/exe").parent_path();
+    if (content.empty()) return program;
+    for (Path folder = program; folder != folder.root_path(); folder = folder.parent_path())
+        if (fs::exists(folder / content.front())) return folder;
+    return program;
+}
+
+// As the desktop's rules say: a variable, or else a folder of the player's home.
+Path UserFolder(const char* variable, const char* atHome, const std::string& product) {
+    const char* set = std::getenv(variable);
+    const char* home = std::getenv("HOME");
+    const Path folder = set && Path(set).is_absolute() ? Path(set) : home ? Path(home) / atHome : fs::temp_directory_path();
+    return folder / (product.empty() ? "engine" : product);
+}
+
+// Random, so that it tells nothing about the machine; kept, because files are scrambled with it.
+std::string DeviceId(const Path& file) {
+    std::string id;
+    std::ifstream(file) >> id;
+    if (id.size() >= 4) return id;
+    std::random_device random;
+    for (id.clear(); id.size() < 32;) id += "0123456789abcdef"[random() % 16];
+    std::ofstream(file) << id << '\n';
+    return id;
+}
+
+}  // namespace
+
+AppInfo Completed(AppInfo info) {
+    if (info.installed.empty()) info.installed = InstalledFolder(info.content);
+    if (info.persistent.empty()) info.persistent = UserFolder("XDG_DATA_HOME", ".local/share", info.product);
+    if (info.cache.empty()) info.cache = UserFolder("XDG_CACHE_HOME", ".cache", info.product);
+    if (info.log.empty()) info.log = info.persistent / "log.txt";
+    for (const Path& folder : {info.persistent, info.cache, info.log.parent_path()}) fs::create_directories(folder);
+
+    if (info.platform.empty()) info.platform = "Linux";
+    if (info.deviceId.empty()) info.deviceId = DeviceId(info.persistent / "device_id");
+    return info;
+}
+
+}  // namespace engine

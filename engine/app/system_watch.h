@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+
+namespace engine {
+
+class Hardware;
+
+// Listens to the window and to the machine, and passes on what concerns the game.
+class SystemWatch {
+public:
+    SystemWatch();
+    ~SystemWatch();
+
+    void BeginFrame();
+
+private:
+    void TakeWindowEvents();
+    void TellFocus();
+    void TellSleep();
+    void TellLowMemory();
+
+    std::unique_ptr<Hardware> hardware_;  // with a window only
+    bool focused_ = true, slept_ = false, memoryIsLow_ = false;
+    double asleep_;
+};
+
+}  // namespace engine

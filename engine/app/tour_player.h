@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/core/path.h"
+#include "engine/core/task.h"
+
+namespace engine {
+
+// Plays a tour while frames go on: a text with a step a line, which the areas know how to do (see TourStep). "//" begins a
+// remark, and a text with spaces stands in quotes. Gives false when a step has failed; the log says which, and a picture
+// shows where.
+Task<bool> PlayTour(Path file, Path pictures);
+
+}  // namespace engine

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+
+#include "engine/app/application.h"
+#include "engine/core/loop.h"
+
+namespace engine {
+
+// For every test that needs more than plain values: an engine of its own, started before and ended after it, whose frames
+// the test steps by hand. Equal steps give equal results.
+//     class TruckTest : public EngineTest {};
+//     TEST_F(TruckTest, ComesToRest) { ...; Run(2); ... }
+class EngineTest : public testing::Test {
+protected:
+    // A test that needs the game's content says so: EngineTest({.content = {"content"}}). Nothing is drawn unless it asks.
+    explicit EngineTest(AppInfo info = {.pictures = false}) {
+        info.headless = true;
+        info.persistent = info.cache = folder;
+        Loop::SetDeterministic(true);
+        Application::Start(std::move(info));
+    }
+    ~EngineTest() override {
+        Application::Stop();
+        Loop::SetDeterministic(false);
+        std::filesystem::remove_all(folder);
+    }
+
+    static void Frame() { Loop::Step(1 / 60.0); }
+    static void Run(double seconds) {
+        for (int frame = 0; frame < seconds * 60; frame++) Frame();
+    }
+
+    const Path folder =
+        std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));  // goes with it
+};
+
+}  // namespace engine
