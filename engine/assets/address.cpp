@@ -78,7 +78,7 @@ struct OperationTable {
         Task<> work;
         std::function<void(Entry&)> finish;  // throws why it failed; empty: a scene that still loads
 
-        bool done = false;
+        bool isEnding = false, done = false;
         Ref<Object> result;
         Scene scene;
         std::exception_ptr failure;
@@ -134,8 +134,9 @@ void OperationTable::Work(Operation operation, Task<> work) {
 
 void OperationTable::Finish(Operation operation) {
     Entry* const entry = Find(operation);
-    if (!entry || entry->done) return;
+    if (!entry || entry->isEnding) return;
     if (!entry->finish) throw InvalidOperation("A scene cannot be loaded at once");
+    entry->isEnding = true;  // what it finishes first wakes its own work, which comes back here
     try {
         entry->finish(*entry);
     } catch (...) {
@@ -263,9 +264,10 @@ void FinishChain(Entry& entry, const Next& next) {
 }
 Task<> WorkOnChain(Operation self, Next next) {
     co_await Ended(OperationTable::Require(self).first);
+    if (OperationTable::Require(self).isEnding) co_return;  // somebody could not wait
     try {
         Entry& entry = OperationTable::Require(self);
-        if (!entry.done) entry.second = next(entry.first);
+        entry.second = next(entry.first);
     } catch (...) {
         OperationTable::Require(self).finish = [failure = std::current_exception()](Entry&) {
             std::rethrow_exception(failure);
