@@ -94,8 +94,13 @@ void Body::AddForceAt(Vec3 force, Vec3 point, Push push) {
     btRigidBody& rigid = Fresh(*state_).rigid;
     if (push == Push::Acceleration || push == Push::Velocity) force *= state_->mass;
     const btVector3 wanted = ToBullet(force), arm = ToBullet(point) - rigid.getCenterOfMassPosition();
-    if (push == Push::Force || push == Push::Acceleration) rigid.applyForce(wanted, arm);
-    else rigid.applyImpulse(wanted, arm);
+    if (push == Push::Force || push == Push::Acceleration) {  // applyForce would not turn one whose place is frozen
+        rigid.applyCentralForce(wanted);
+        rigid.applyTorque(arm.cross(wanted));
+    } else {
+        rigid.applyCentralImpulse(wanted);
+        rigid.applyTorqueImpulse(arm.cross(wanted));
+    }
     Wake();
 }
 

@@ -225,25 +225,33 @@ void Dynamics::integrateTransforms(btScalar) {
     }
 }
 
-// Bullet's own test for fast bodies skips compound shapes, which all of ours are.
+// Bullet's own test for fast bodies skips compound shapes, which all of ours are. Sweeps a ball that fits inside, and sees
+// to it that its centre never gets behind a surface: there, contacts would push it out on the wrong side.
 void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
     constexpr float kSmaller = 0.8f;  // it shall not catch on the ground that it rolls on
     const float radius = body.ball.radius * kSmaller;
+    if (!radius) return;
     const btTransform& now = body.rigid.getCenterOfMassTransform();
     const btVector3 centre = body.frame.inverse() * body.ball.centre, from = now * centre, to = next * centre;
-    if (!radius || from.distance(to) < radius) return;
+    const bool fast = from.distance(to) > radius;
 
     const btSphereShape ball(radius);
     const btTransform begin(btMatrix3x3::getIdentity(), from), end(btMatrix3x3::getIdentity(), to);
-    const btVector3 corner(radius, radius, radius);
+    const btVector3 corner = btVector3(radius, radius, radius) * float(fast);
     SweepHit nearest;
     EachOnWay(from, to, -corner, corner, [&](const btCollisionObject& object) {
         if (!object.isStaticOrKinematicObject()) return;
         EachCollider(object, [&](ColliderState& other) {
-            SweepHit hit = nearest;
             if (other.trigger || !rules->Meet(*body.ball.inside, other)) return;
-            if (!CastShape(ball, begin, end, *other.solid.shape, other.WorldPlace(), hit)) return;
-            if (!MayPass(*body.ball.inside, other, hit)) nearest = hit;
+            const btTransform place = other.WorldPlace();
+            SweepHit hit = nearest;
+            bool stops = fast && CastShape(ball, begin, end, *other.solid.shape, place, hit);
+            if (RayHit crossing{nearest.share};
+                !stops && CastRay(other.solid, place.invXform(from), place.invXform(to), crossing)) {
+                hit = {0, place.getBasis() * crossing.normal, from.lerp(to, crossing.share)};
+                stops = true;
+            }
+            if (stops && !MayPass(*body.ball.inside, other, hit)) nearest = hit;
         });
     });
     next.setOrigin(now.getOrigin().lerp(next.getOrigin(), nearest.share));

@@ -1,6 +1,7 @@
 #include "engine/physics/world.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -242,7 +243,7 @@ void World::PutIn(ColliderState& collider, BodyState* body) {
 
 void World::TakeOut(ColliderState& collider) {
     if (!collider.InWorld()) return;
-    if (!collider.trigger) dynamics.WakeAround(collider.Rigid());
+    if (collider.Rigid().hasContactResponse()) dynamics.WakeAround(collider.Rigid());  // it may just have become a zone
     if (collider.alone) {
         std::erase(stirred_, collider.alone.get());
         if (collider.body) std::erase(collider.body->followers, &collider);
@@ -331,11 +332,11 @@ void World::Step() {
     MoveKinematic(seconds);
     JointConstraint::step = seconds;
     dynamics.Step(seconds);
-    for (btRigidBody* zone : stirred_) zone->forceActivationState(ISLAND_SLEEPING);
-    stirred_.clear();
     ReadPoses();
 
     touches_.Collect(*dynamics.getDispatcher());
+    for (btRigidBody* zone : stirred_) zone->forceActivationState(ISLAND_SLEEPING);
+    stirred_.clear();
     const List<Broken> broken = FindBroken();
     touches_.Tell();
     for (const auto& [joint, force] : broken) {
@@ -346,20 +347,43 @@ void World::Step() {
     }
 }
 
+namespace {
+
+// Bullet's own formula takes the angle from its cosine, where noise looks like a turn.
+btVector3 SpinTo(const btTransform& from, const btTransform& to, float seconds) {
+    btQuaternion turn = to.getRotation() * from.getRotation().inverse();
+    if (turn.w() < 0) turn = -turn;
+    const btVector3 axis(turn.x(), turn.y(), turn.z());
+    const float sine = axis.length();
+    return sine > 0 ? axis * (2 * std::atan2(sine, turn.w()) / sine / seconds) : axis;
+}
+
+void Aim(btRigidBody& rigid, const btTransform& target, float seconds) {
+    const btTransform& now = rigid.getWorldTransform();
+    rigid.setLinearVelocity((target.getOrigin() - now.getOrigin()) / seconds);
+    rigid.setAngularVelocity(SpinTo(now, target, seconds));
+}
+
+void Stop(btRigidBody& rigid) {
+    rigid.setLinearVelocity({0, 0, 0});
+    rigid.setAngularVelocity({0, 0, 0});
+}
+
+}  // namespace
+
 // They get the speed with which they reach their target at the end of the step, so they push and carry what they touch.
 void World::MoveKinematic(float seconds) {
-    const auto aim = [&](btRigidBody& rigid, const btTransform& target) {
-        btVector3 velocity, spin;
-        btTransformUtil::calculateVelocity(rigid.getWorldTransform(), target, seconds, velocity, spin);
-        rigid.setLinearVelocity(velocity);
-        rigid.setAngularVelocity(spin);
-    };
     for (BodyState* body : bodies_) {
         if (!body->kinematic) continue;
-        const btTransform target = body->target ? btTransform(*body->target) : body->ObjectPose();
-        aim(body->rigid, target * body->frame);
-        for (ColliderState* follower : body->followers) aim(*follower->alone, target * follower->place);
-        if (body->target) body->rigid.activate(true);
+        if (body->target) {
+            const btTransform target = *body->target;
+            Aim(body->rigid, target * body->frame, seconds);
+            for (ColliderState* follower : body->followers) Aim(*follower->alone, target * follower->place, seconds);
+            body->rigid.activate(true);
+        } else {
+            Stop(body->rigid);
+            for (ColliderState* follower : body->followers) Stop(*follower->alone);
+        }
     }
 }
 

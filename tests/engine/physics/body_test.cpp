@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/core/log.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "fixture.h"
@@ -40,6 +41,198 @@ TEST_F(BodyTest, ForcesLastForOneStepAndImpulsesActAtOnce) {
     EXPECT_NEAR(body.Spin().z, 1.5f, 1e-4f);
     body.AddForceAt({1, 0, 0}, body.WorldCentreOfMass() + Vec3{0, 0, 0.5f}, Push::Impulse);
     EXPECT_NEAR(body.Spin().y, 0.75f, 1e-4f);
+}
+
+TEST_F(BodyTest, WeighsWhatItsCollidersSay) {
+    // A dumb-bell: two cubes of 1 m, 2 m away from the middle on each side.
+    SceneObject& object = MakeObject({5, 0, 0});
+    for (float x : {-2.f, 2.f}) {
+        auto& cube = object.Add<BoxCollider>();
+        cube.SetCentre({x, 0, 0});
+    }
+    object.Add<SphereCollider>().SetTrigger(true);  // a zone has no weight
+    Body& body = object.Add<Body>();
+    body.SetMass(12);
+    EXPECT_LT(Distance(body.CentreOfMass(), {}), 1e-5f);
+    const auto spinFor = [&](Vec3 torque) {
+        body.SetSpin({});
+        body.AddTorque(torque, Push::Impulse);
+        return Length(body.Spin());
+    };
+    EXPECT_NEAR(spinFor({50, 0, 0}), 25, 1e-3f);  // 12 / 6 kg m²
+    EXPECT_NEAR(spinFor({0, 50, 0}), 1, 1e-3f);   // 2 + 12 * 2²
+    body.SetSpin({0, 3, 0});
+    body.SetCentreOfMass({0, 0, 1});  // the speed is that of another point now
+    EXPECT_LT(Distance(body.Velocity(), {3, 0, 0}), 1e-4f);
+    EXPECT_LT(Distance(body.VelocityAt({5, 0, 0}), {}), 1e-4f);
+    body.SetInertia({1, 2, 4});
+    EXPECT_NEAR(spinFor({0, 0, 8}), 2, 1e-4f);
+}
+
+TEST_F(BodyTest, FrozenAxesHold) {
+    Body& stand = MakeBoxBody({}, {1, 1, 2}, 5);
+    stand.SetVelocity({3, 0, 3});
+    stand.SetSpin({0, 2, 0});
+    stand.SetFrozen(Freeze(106));  // it moves up and down, and nods
+    const Subscription pushes = Loop::Add(Stage::Physics, 0, [&] { stand.AddForceAt({20, 0, 20}, {0.5f, 3, 1}); });
+    Run(0.3);
+    const Transform& transform = stand.GetTransform();
+    EXPECT_LT(std::abs(transform.Position().x) + std::abs(transform.Position().z), 1e-4f);
+    EXPECT_LT(transform.Position().y, -0.4f);
+    EXPECT_LT(std::abs(transform.Right().y) + std::abs(transform.Right().z), 1e-3f);
+    EXPECT_GT(std::abs(transform.Forward().y), 0.1f);
+}
+
+TEST_F(BodyTest, KinematicOnesCarryWhatStandsOnThem) {
+    Body& lift = MakeBoxBody({}, {4, 0.2f, 4});
+    lift.SetKinematic(true);
+    Body& box = MakeBoxBody({0, 0.6f, 0}, {1, 1, 1}, 5);
+    Run(2);
+    EXPECT_TRUE(box.Asleep());
+    for (int i = 1; i <= 100; i++) {
+        lift.MoveTo({i * 0.02f, i * 0.04f, 0}, {});
+        Run(0.02);
+    }
+    EXPECT_EQ(lift.GetTransform().Position(), (Vec3{2, 4, 0}));
+    EXPECT_LT(Distance(box.GetTransform().Position(), {2, 4.6f, 0}), 0.05f);
+    EXPECT_NEAR(box.Velocity().y, 2, 0.05f);
+    Run(2);
+    EXPECT_NEAR(box.GetTransform().Position().y, 4.6f, 0.01f);
+    EXPECT_TRUE(box.Asleep());
+
+    lift.GetTransform().SetPosition({20, 4, 0});  // a jump carries nothing, and gives no speed
+    Run(0.1);
+    EXPECT_EQ(lift.Velocity(), Vec3{});
+    EXPECT_LT(box.GetTransform().Position().y, 4.6f);
+}
+
+TEST_F(BodyTest, SleepsInTheAirUntilItIsTouched) {
+    Body& still = MakeBoxBody({0, 5, 0}, {1, 1, 1});
+    still.Sleep();
+    Run(1);
+    EXPECT_EQ(still.GetTransform().Position(), (Vec3{0, 5, 0}));
+    MakeBallBody({0, 7, 0}, 0.3f);
+    Run(1);
+    EXPECT_FALSE(still.Asleep());
+    EXPECT_LT(still.GetTransform().Position().y, 5);
+}
+
+// What holds a sleeping body goes in several ways.
+TEST_F(BodyTest, WakesWhenItsHoldIsLost) {
+    const std::pair<const char*, void (*)(SceneObject&)> ways[] = {
+        {"moved", [](SceneObject& floor) { floor.GetTransform().SetPosition({30, 0, 0}); }},
+        {"disabled", [](SceneObject& floor) { floor.Get<Collider>()->SetEnabled(false); }},
+        {"made a zone", [](SceneObject& floor) { floor.Get<Collider>()->SetTrigger(true); }},
+        {"inactive", [](SceneObject& floor) { floor.SetActive(false); }},
+        {"on another layer", [](SceneObject& floor) { floor.SetLayer(9); }},
+        {"destroyed", [](SceneObject& floor) { Destroy(&floor); }},
+    };
+    for (const auto& [name, remove] : ways) {
+        SceneObject& floor = MakeBox({}, {5, 1, 5});
+        Body& box = MakeBoxBody({0, 1, 0}, {1, 1, 1});
+        Run(1.5);
+        ASSERT_TRUE(box.Asleep()) << name;
+        remove(floor);
+        Run(0.5);
+        EXPECT_LT(box.GetTransform().Position().y, 0.5f) << name;
+        DestroyNow(&box.GetObject());
+        DestroyNow(&floor);
+    }
+}
+
+TEST_F(BodyTest, SlidesOverAFlatMeshWithoutTripping) {
+    MakeGround(100, 400);
+    Body& box = MakeBoxBody({0, 0.5f, -60}, {1.8f, 1, 4}, 750);
+    box.GetObject().Get<Collider>()->SetMaterial(&PhysicsMaterial::Create("Ice"));
+    box.GetObject().Get<Collider>()->Material()->dynamicFriction =
+        box.GetObject().Get<Collider>()->Material()->staticFriction = 0;
+    box.GetObject().Get<Collider>()->Material()->frictionRule = Combine::Minimum;
+    Run(0.5);
+    const float rest = box.GetTransform().Position().y;
+    box.SetVelocity({1, 0, 25});
+    float highest = 0;
+    for (int i = 0; i < 200; i++) {
+        Run(0.02);
+        highest = std::max(highest, box.GetTransform().Position().y - rest);
+    }
+    EXPECT_GT(box.GetTransform().Position().z, 35);
+    EXPECT_LT(highest, 0.001f);
+}
+
+TEST_F(BodyTest, ContinuousOnesStopAtThinWalls) {
+    MakeGround();
+    MakeBox({0, 5, 10}, {10, 10, 0.1f});
+    Body& ball = MakeBallBody({0, 5, 0}, 0.2f);
+    Body& chassis = MakeBoxBody({5, 20, -5}, {1.8f, 0.9f, 4.4f}, 750);
+    for (Body* body : {&ball, &chassis}) body->SetContinuous(true);
+    ball.SetVelocity({0, 0, 97});
+    chassis.SetVelocity({0, -60, 0});
+    for (int i = 0; i < 100; i++) {
+        Run(0.02);
+        EXPECT_LT(ball.GetTransform().Position().z, 10);
+        EXPECT_GT(chassis.GetTransform().Position().y, 0);
+    }
+}
+
+TEST_F(BodyTest, FramesShowABlendAndStepsTheTruth) {
+    Body& body = MakeBoxBody({}, {1, 1, 1});
+    body.SetUsesGravity(false);
+    body.SetInterpolated(true);
+    body.SetVelocity({10, 0, 0});
+    float truth = 0, shown = 0;
+    const Subscription step = Loop::Add(Stage::Physics, 0, [&] { truth = body.GetTransform().Position().x; });
+    const Subscription frame = Loop::Add(Stage::Update, 0, [&] { shown = body.GetTransform().Position().x; });
+    for (int i = 0; i < 50; i++) {
+        const float before = shown;
+        Loop::Step(1 / 144.);
+        if (i > 10) EXPECT_NEAR(shown - before, 10 / 144.f, 1e-3f) << i;
+        EXPECT_NEAR(truth, std::round(truth / 0.2f) * 0.2f, 1e-4f);
+    }
+    body.GetTransform().SetPosition({-100, 0, 0});  // both ends of the blend
+    Loop::Step(0.0001);
+    EXPECT_EQ(shown, -100);
+}
+
+TEST_F(BodyTest, LeavesAnOverlapNoFasterThanItMay) {
+    MakeGround();
+    Body& body = MakeBoxBody({0.2f, 0, 0.3f}, {1, 1, 1}, 10);  // half a metre deep
+    body.SetMaxPushOut(1.5f);
+    float last = 0, fastest = 0;
+    for (int i = 0; i < 100; i++) {
+        Run(0.02);
+        fastest = std::max(
+            fastest, (body.GetTransform().Position().y - std::exchange(last, body.GetTransform().Position().y)) / 0.02f);
+    }
+    EXPECT_LT(fastest, 1.6f);
+    EXPECT_GT(fastest, 1.3f);
+    EXPECT_NEAR(last, 0.5f, 0.02f);
+}
+
+TEST_F(BodyTest, RefusesWhatMakesNoSense) {
+    Body& body = MakeBoxBody({}, {1, 1, 1}, 3);
+    const float nan = std::nanf("");
+    struct Quiet : LogWriter {
+        void Write(const LogEntry& entry) override {
+            EXPECT_EQ(entry.about.Get(), about) << entry.message;
+            refusals++;
+        }
+        Object* about = nullptr;
+        int refusals = 0;
+    } quiet;
+    LogWriter* const former = Log::SetWriter(&quiet);
+    quiet.about = &body;
+    body.SetMass(0);
+    body.SetMass(nan);
+    body.SetVelocity({nan, 0, 0});
+    body.AddForce({0, kInfinity, 0});
+    body.MoveTo({nan, 0, 0}, {});
+    auto& box = *body.Get<BoxCollider>();
+    quiet.about = &box;
+    box.SetSize({1, -1, 1});
+    Log::SetWriter(former);
+    EXPECT_EQ(quiet.refusals, 6);
+    EXPECT_EQ(body.Mass(), 3);
+    EXPECT_EQ(box.Size(), Vec3::One());
 }
 
 }  // namespace

@@ -50,5 +50,41 @@ TEST_F(TruckTest, ComesToRestLevelWithTheSagOfItsSprings) {
     }
 }
 
+// Code moves a driving truck. All of it goes along exactly, keeps its speed, and no frame shows it on the way.
+TEST_F(TruckTest, GoesWhereItsChassisIsPutAndDrivesOn) {
+    MakeGround(40, 800);
+    TestTruck truck({0, 1.3f, -20});
+    truck.throttle = 0.5f;
+    Drive(truck, 4);
+    const Subscription pushes = Loop::Add(Stage::Physics, 0, [&] { truck.Push(); });
+    for (int i = 0; i < 5; i++) Loop::Step(1 / 144.);
+
+    Transform& chassis = truck.chassis->GetTransform();
+    const Vec3 speed = truck.chassis->Velocity();
+    EXPECT_GT(speed.z, 5);
+    const Vec3 places[] = {chassis.PointToLocal(truck.axles[0]->GetTransform().Position()),
+                           chassis.PointToLocal(truck.axles[1]->GetTransform().Position())};
+    const Vec3 aim = chassis.Position() + Vec3{100, 0, 30};
+    const Quat turn = Quat::Euler({0, 90, 0});
+    chassis.SetPose(aim, turn);
+    Physics::Sync();
+    EXPECT_LT(Distance(truck.chassis->GetTransform().Position(), aim), 1e-4f);
+    for (int axle : {0, 1}) {
+        const Transform& place = truck.axles[axle]->GetTransform();
+        EXPECT_LT(Distance(place.Position(), aim + turn * places[axle]), 1e-4f);
+        EXPECT_LT(Distance(truck.axles[axle]->WorldCentreOfMass(), place.Position()), 1e-4f);
+    }
+    EXPECT_EQ(truck.chassis->Velocity(), speed);
+
+    // The axle alone, by a little: the joint pulls it back.
+    truck.axles[0]->GetTransform().SetPosition(truck.axles[0]->GetTransform().Position() + Vec3{0, 0.05f, 0});
+    for (int i = 0; i < 144; i++) {
+        const Vec3 before = chassis.Position();
+        Loop::Step(1 / 144.);
+        EXPECT_LT(Distance(chassis.Position(), before), Length(speed) / 144 * 1.5f + 0.02f) << "frame " << i;
+    }
+    for (int axle : {0, 1}) EXPECT_LT(truck.Gap(axle), 0.05f);
+}
+
 }  // namespace
 }  // namespace engine
