@@ -1,0 +1,156 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/input/input_base.h"
+
+namespace engine {
+class Body;
+class ConfigurableJoint;
+}  // namespace engine
+
+namespace game {
+
+class CarDynamics;
+class DamageController;
+class Drivetrain;
+class TrickMachine;
+class TruckBack;
+class TruckChassis;
+class TruckFront;
+class Wheel;
+class Wheels;
+
+// What the engine gives, in horsepower: now, and with the weakest and the strongest parts.
+struct HorsePower {
+    float now = 600, least = 500, most = 800;
+};
+
+// The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
+// Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
+// (donuts and trucks on their side), placement.cpp (putting it somewhere).
+class CarController final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Vec3 = engine::Vec3;
+    using Quat = engine::Quat;
+
+    // ---- Set by the template ----
+    Ref<TruckChassis> truckRigidbodyChassis;
+    Ref<TruckFront> truckRigidbodyFront;
+    Ref<TruckBack> truckRigidbodyBack;
+    Ref<DamageController> damageController;
+    Vec3 centerOfMassOffset;
+
+    // ---- The rig, while initialised ----
+    Ref<engine::Body> chassis, front, back;      // front is back on trucks without a front body
+    Ref<engine::ConfigurableJoint> cFront, cBack;
+    Ref<Wheels> wheels;
+    Ref<CarDynamics> cardynamics;
+    Ref<Drivetrain> drivetrain;
+    std::vector<Ref<Wheel>> allWheels;
+    std::unique_ptr<TrickMachine> trickController;
+    std::shared_ptr<InputBase> inputController;  // never null
+
+    bool player = false, isAI = false, isInit = false;
+    bool ReplayDriven = false;                   // a replay moves the truck
+
+    // ---- Driving ----
+    float throttleInput = 0, brakeInput = 0, steerInput = 0, rearSteerInput = 0;  // as asked
+    float throttle = 0, brake = 0, handbrake = 0, steering = 0;                   // as given
+    float throttleSign = 1;
+    bool reverse = false;
+    float maxSteer = 1, steerTime = 0.1f, steerReleaseTime = 0.1f;                // seconds for a full turn of the wheel
+    bool steerAssistance = true, TCS = true, ESP = true;
+
+    float xAngle = 0, yAngle = 0, zAngle = 0;    // of the chassis, degrees
+    float fVelo = 0, veloKmh = 0;                // m/s, km/h
+    Vec3 localVelocity;
+    float absSteerInput = 0, absAngularVelocityY = 0;
+    Vec3 LastGroundNormal = Vec3::Up();
+
+    // Spinning on the spot, and righting itself on its side.
+    bool isDonut = false, isCyclone = false, isLastResort = false;
+    float horsepowerWheelieModifier = 1;
+
+    // ---- Life ----
+    void Initialise(bool player, const HorsePower& = {}, float powerMultiplier = 3.4f, bool onHardMode = false);
+    void DeInitialise();
+    void AddController(std::shared_ptr<InputBase>);
+    void GetSteeringValues(float sensitivity);   // 0 to 1
+    void SetTractionControl(bool enabled);
+    bool GetTractionControl() const { return _tractionControlEnabled; }
+    float TotalWeight() const;                   // kg, with the wheels
+
+    // ---- Placement ----
+    void MoveTo(Vec3 position, Quat rotation);
+    void MoveToGround(Vec3 position, Quat rotation);  // on its tyres, at rest
+    void Respawn(bool moveBackward = false);          // level, on the ground below it
+    void SettleOnSprings();
+
+    void OnAwake() override;
+    void OnPhysics() override;
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<CarController>&);
+
+private:
+    struct Pose {
+        Vec3 position;
+        Quat rotation;
+    };
+
+    // truck_rig.cpp
+    void Capture();
+    void InitializePhysics(engine::Body& chassis, engine::Body& front, engine::Body& back);
+    void BuildJoints();
+    void SetUpPower(const HorsePower&, float powerMultiplier, bool onHardMode);
+    void SetUpWheels();
+
+    // car_controller.cpp
+    void ReadInput();
+    void ChooseDirection();
+    void SmoothSteering();
+    void TurnWheels();
+    void FindAxles();
+    void EaseCentreOfMass();
+    void ReadSpeeds();
+    void AssistWheelie();
+    void FindGroundNormal();
+    void RecoverFromVoid();
+    void UpdateAI();
+    void UpdateTrickMachine();
+    void FastUpdateTrickMachine();
+
+    // spin_states.cpp
+    void RightItself();
+    void WatchFullLock();
+    void DetectDonut();
+    void EndSpin();
+    void FollowWith(engine::Transform&, bool freeRotation) const;
+
+    // placement.cpp
+    void RestoreAxles();
+    void ApplyStaticShockSag();
+    float ShockSag(const engine::ConfigurableJoint*, float authoredRate) const;
+    float TyreSink() const;
+    std::optional<float> GetContactLift() const;
+    engine::Task<> SeatOnSprings();
+
+    bool isStarted = false, _tractionControlEnabled = true;
+    Pose orgFront, orgBack;                      // at rest, under the chassis
+    float orgRendererHeight = 0;                 // of the chassis above the tyres' lowest point
+
+    double fullLock = 0;                         // since when the steering is at its stop
+    bool enteredFullLock = false;
+    float lastAngle = 0, totalAngle = 0;
+    Pose lastGrounded;
+    double _nextGroundNormalUpdate = 0;
+    engine::Routine _groundSeat;
+};
+
+}  // namespace game

@@ -1,0 +1,169 @@
+#include "game/driving/vehicle/car_dynamics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/core/log.h"
+#include "engine/core/maths.h"
+#include "engine/physics/body.h"
+#include "engine/types/type.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/wheel.h"
+#include "game/driving/vehicle/wheels.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Value = std::optional<float>;  // none: stays as it was
+
+struct Pair {
+    Value front, rear;
+};
+
+struct Preset {
+    std::string_view name;
+    float travel;
+    Pair spring, bump, rebound;
+    float grip;
+    Value tireRate;
+    Pair antiRoll;
+    Value dampAbsRoadVelo;
+    Value power;
+    std::optional<bool> steerAssistance, TCS, ESP;
+};
+
+constexpr Value kStays;
+constexpr Preset kPresets[] = {
+    {"drift", 0.27f, {25000, 28000}, {2000, 2800}, {4000, 5000}, 1.2f, kStays, {}, 1, 1, false, false, false},
+    {"205", 0.27f, {18000, 19000}, {3500, 4000}, {6000, 7000}, 1, 0, {4000, 4000}, 7, 1, true, true, false},
+    {"clio", 0.27f, {20000, 19000}, {3500, 4000}, {6000, 7000}, 1, 0, {2000, 6000}, 7, 1, true, true, false},
+    {"monster", 0.8f, {60000, 60000}, {6000, 6000}, {12000, 12000}, 1.6f, 1500000, {5000, 5000}, 10, kStays, false, false, false},
+    {"gmc", 0.5f, {60000, 60000}, {3000, 3000}, {6000, 12000}, 0.2f, 100, {10000, 5000}, 4, 1, true, false, false},
+    {"catamount", 0.29f, {30000, 30000}, {3000, 4500}, {6000, 9000}, 1, 0, {4000, 6000}, 7, 1, true, true, true},
+    {"ferrari", 0.2f, {30000, 30000}, {3000, 4500}, {6000, 9000}, 1, 0, {10000, 10000}, 7, 1, true, true, true},
+    {"drag", 0.4f, {10000, 16000}, {1000, 1000}, {1000, 1000}, 3, kStays, {}, kStays, 3, {}, {}, {}},
+};
+
+void Apply(Pair from, float& front, float& rear) {
+    front = from.front.value_or(front);
+    rear = from.rear.value_or(rear);
+}
+
+}  // namespace
+
+void CarDynamics::Initialise() {
+    drivetrain = Get<Drivetrain>();
+    carcontroller = Get<CarController>();
+    wheels = Get<Wheels>();
+    ok = CheckWheels();
+    if (!ok) return;
+    allWheels = wheels->allWheels;
+    frontWheels = wheels->frontWheels;
+    rearWheels = wheels->rearWheels;
+    otherWheels = wheels->otherWheels;
+    LoadSetUp(setup);
+    started = true;
+}
+
+bool CarDynamics::CheckWheels() const {
+    const auto missing = [&](std::string_view message) {
+        Log::Error(message, this);
+        return false;
+    };
+    if (!wheels) return missing("A Wheels component is required");
+    if (!wheels->frontLeftWheel) return missing("wheels.frontLeftWheel must be assigned to the front left car wheel");
+    if (!wheels->frontRightWheel) return missing("wheels.frontRightWheel must be assigned to the right left car wheel");
+    if (!wheels->rearLeftWheel) return missing("wheels.rearLeftWheel must be assigned to the rear left car wheel");
+    if (!wheels->rearRightWheel) return missing("wheels.rearRightWheel must be assigned to the rear right car wheel");
+    return !wheels->allWheels.empty();
+}
+
+void CarDynamics::DeInitialise() { started = ok = false; }
+
+void CarDynamics::LoadSetUp(const std::string& name) {
+    const auto preset = std::ranges::find(kPresets, name, &Preset::name);
+    if (preset != std::end(kPresets)) {
+        suspensionTravelFront = suspensionTravelRear = preset->travel;
+        Apply(preset->spring, suspensionRateFront, suspensionRateRear);
+        Apply(preset->bump, bumpRateFront, bumpRateRear);
+        Apply(preset->rebound, reboundRateFront, reboundRateRear);
+        Apply(preset->antiRoll, antiRollBarRateFront, antiRollBarRateRear);
+        wheelsGripCoefficent = preset->grip;
+        tireRate = preset->tireRate.value_or(tireRate);
+        dampAbsRoadVelo = preset->dampAbsRoadVelo.value_or(dampAbsRoadVelo);
+        if (preset->name == "drift") arcadeMode = true;
+        if (preset->name == "ferrari") tires = "sim";
+        if (preset->name == "monster") tireDamping = 500, tireDampingLow = 2500;
+        if (drivetrain) {
+            drivetrain->powerMultiplier = preset->power.value_or(drivetrain->powerMultiplier);
+            if (preset->name != "drag") drivetrain->automatic = true;
+        }
+        if (carcontroller) {
+            carcontroller->steerAssistance = preset->steerAssistance.value_or(carcontroller->steerAssistance);
+            carcontroller->TCS = preset->TCS.value_or(carcontroller->TCS);
+            carcontroller->ESP = preset->ESP.value_or(carcontroller->ESP);
+        }
+    }
+    if (drivetrain) drivetrain->CalcIdleThrottle();
+    SetCarParams();
+}
+
+void CarDynamics::SetCarParams() {
+    const auto set = [&](const std::vector<Ref<Wheel>>& group, float spring, float bump, float rebound) {
+        for (const Ref<Wheel>& wheel : group) {
+            wheel->gripFactor = wheelsGripCoefficent;
+            wheel->suspensionRate = wheel->originalSuspensionRate = spring;
+            wheel->bumpRate = bump;
+            wheel->reboundRate = rebound;
+        }
+    };
+    set(frontWheels, suspensionRateFront, bumpRateFront, reboundRateFront);
+    set(rearWheels, suspensionRateRear, bumpRateRear, reboundRateRear);
+    set(otherWheels, suspensionRateRear, bumpRateRear, reboundRateRear);
+}
+
+void CarDynamics::SetTires(const std::string& name) {
+    for (const Ref<Wheel>& wheel : allWheels) wheel->LoadTiresData(name);
+}
+
+void CarDynamics::SetBrakes() {
+    frontRearBrakeBalance = Clamp01(frontRearBrakeBalance);
+    const auto set = [&](const std::vector<Ref<Wheel>>& group, float share) {
+        for (const Ref<Wheel>& wheel : group) wheel->brakeFrictionTorque = 2 * std::min(share, 0.5f) * brakeFrictionTorque;
+    };
+    set(frontWheels, frontRearBrakeBalance);
+    set(rearWheels, 1 - frontRearBrakeBalance);
+    set(otherWheels, 1 - frontRearBrakeBalance);
+}
+
+float CarDynamics::LateralSlip() const {
+    float most = 0;
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (most < std::abs(wheel->lateralSlip)) most = wheel->lateralSlip;
+    return most;
+}
+
+void CarDynamics::OnPhysics() {
+    if (!started) return;
+    const auto bar = [](const std::vector<Ref<Wheel>>& axle, float rate) {
+        const float force = (axle[0]->compression - axle[1]->compression) * rate;
+        axle[0]->antiRollBarForce = force;
+        axle[1]->antiRollBarForce = -force;
+    };
+    bar(frontWheels, antiRollBarRateFront);
+    bar(rearWheels, antiRollBarRateRear);
+    velo = Length(carcontroller->front->Velocity());
+}
+
+void CarDynamics::Describe(Type<CarDynamics>& t) {
+    t.Name("CarDynamics").Base<Behaviour>();
+    t.Field("setup", &CarDynamics::setup);
+    t.Field("tires", &CarDynamics::tires);
+    t.Field("frontRearWeightRepartition", &CarDynamics::frontRearWeightRepartition);
+}
+
+}  // namespace game

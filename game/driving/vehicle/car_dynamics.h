@@ -1,0 +1,59 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class CarController;
+class Drivetrain;
+class Wheel;
+class Wheels;
+
+// The set-up of a truck's suspension and tyres, its anti-roll bars, and its speed.
+class CarDynamics final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    std::string setup, tires;  // name of a preset, such as "monster"; name of the tyres
+
+    float velo = 0;  // m/s
+    float suspensionTravelFront = 0.2f, suspensionTravelRear = 0.2f;
+    float suspensionRateFront = 20000, suspensionRateRear = 20000;
+    float bumpRateFront = 4000, bumpRateRear = 4000;
+    float reboundRateFront = 4000, reboundRateRear = 4000;
+    float antiRollBarRateFront = 20000, antiRollBarRateRear = 10000;
+    float dampAbsRoadVelo = 7;
+    float frontRearWeightRepartition = 0.5f;  // share of the front axle
+    float brakeFrictionTorque = 1500, frontRearBrakeBalance = 0.65f;
+    float tireRate = 1500, tireDamping = 50, tireDampingLow = 1500;
+    bool tridimensionalTire = false, arcadeMode = false;
+    float wheelsGripCoefficent = 1;
+
+    std::vector<Ref<Wheel>> allWheels, frontWheels, rearWheels, otherWheels;
+    bool ok = true;  // false: its wheels are not complete, so it does nothing
+
+    void Initialise();
+    void DeInitialise();
+    void LoadSetUp(const std::string& name);  // an unknown name leaves all values
+    void SetCarParams();                      // hands them to the wheels
+    void SetTires(const std::string& name);
+    void SetBrakes();
+    float LateralSlip() const;                // of the wheel that slips most, with its sign
+
+    void OnPhysics() override;
+
+    static void Describe(engine::Type<CarDynamics>&);
+
+private:
+    bool CheckWheels() const;
+
+    Ref<Drivetrain> drivetrain;
+    Ref<CarController> carcontroller;
+    Ref<Wheels> wheels;
+    bool started = false;
+};
+
+}  // namespace game

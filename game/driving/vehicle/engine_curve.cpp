@@ -1,0 +1,87 @@
+// What an engine gives at which speed.
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "game/driving/vehicle/drivetrain.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kRpmToSpeed = 0.10471976f, kKilowattsToHorses = 1.359f, kHorsesToKilowatts = 0.7358f;
+
+float Drivetrain::CalcEngineTorqueInt(float factor, float rpm) const {
+    const float rated = maxPowerRPM * kRpmToSpeed, speed = rpm * kRpmToSpeed;
+    const float flat = maxPower * kHorsesToKilowatts / rated;
+    const bool petrol = engine == Engine::Petrol;
+    const float a = petrol ? flat : 0.87f * flat, b = (petrol ? flat : 1.13f * flat) / rated;
+    float torque = a + b * speed - flat / (rated * rated) * speed * speed;
+    if (rpm > maxPowerRPM && !revLimiter) torque = std::max(torque * (1 - 0.001f * (rpm - maxPowerRPM)), 0.f);
+    return torque * 1000 * factor;
+}
+
+float Drivetrain::CalcEngineFrictionTorque(float factor, float rpm) const {
+    return maxPowerEngineTorque * factor * engineFrictionFactor * (0.9f * rpm / maxRPM + 0.1f);
+}
+
+float Drivetrain::CalcEnginePower(float rpm, bool total, float factor) const {
+    const float given = CalcEngineTorqueInt(factor, rpm) - (total ? CalcEngineFrictionTorque(factor, rpm) : 0);
+    return kKilowattsToHorses * kRpmToSpeed * rpm * given / 1000;
+}
+
+void Drivetrain::CalcengineMaxTorque() {
+    const auto net = [&](float at) { return CalcEngineTorqueInt(1, at) - CalcEngineFrictionTorque(1, at); };
+    float before = net(minRPM);
+    for (float at = minRPM; at < maxRPM; at++) {
+        const float next = net(at + 1);
+        if (next > before) maxTorqueRPM = at + 1, maxTorqueNet = next;
+        before = next;
+    }
+    maxTorque = CalcEngineTorqueInt(1, maxTorqueRPM);
+}
+
+// The least throttle that keeps the engine running.
+void Drivetrain::CalcIdleThrottle() {
+    const float needed = CalcEngineFrictionTorque(powerMultiplier, minRPM), given = CalcEngineTorqueInt(powerMultiplier, minRPM);
+    idlethrottle = given > 0 ? std::min(std::ceil(needed / given * 10000) / 10000, 1.f) : 1;
+    idlethrottleMinRPMDown = idlethrottle;
+}
+
+static std::optional<Vec2> ReadPoint(std::string_view text) {
+    Vec2 point;
+    const char* end = text.data() + text.size();
+    const auto [comma, bad] = std::from_chars(text.data(), end, point.x);
+    if (bad != std::errc() || comma == end || *comma != ',') return {};
+    if (std::from_chars(comma + 1, end, point.y).ec != std::errc()) return {};
+    return point;
+}
+
+bool Drivetrain::LoadTorque(std::string_view text) {
+    if (!text.contains("[engine]")) return false;
+    std::vector<Vec2> curve;
+    while (!text.empty()) {
+        const std::string_view line = text.substr(0, text.find('\n'));
+        text.remove_prefix(std::min(line.size() + 1, text.size()));
+        if (!line.contains("torque-curve")) continue;
+        const size_t equals = line.find('=');
+        if (equals == line.npos) return false;
+        const auto point = ReadPoint(line.substr(equals + 1));
+        if (!point) return false;
+        curve.push_back(*point);
+    }
+    const auto last = std::find_if(curve.rbegin(), curve.rend(), [](Vec2 point) { return point.y > 0; });
+    if (last == curve.rend()) return false;
+    maxRPM = last->x;
+    torqueRPMValues = std::move(curve);
+    return true;
+}
+
+float Drivetrain::CalcEngineTorqueExt(float factor, float rpm) const {
+    const auto next = std::ranges::find_if(torqueRPMValues, [&](Vec2 point) { return point.x > rpm; });
+    if (next == torqueRPMValues.begin() || next == torqueRPMValues.end()) return 0;
+    const Vec2 before = next[-1];
+    return factor * Lerp(before.y, next->y, (rpm - before.x) / (next->x - before.x));
+}
+
+}  // namespace game

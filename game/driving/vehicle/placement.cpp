@@ -1,0 +1,128 @@
+// Putting a truck somewhere, so that it sits there as it would after driving up.
+#include <algorithm>
+
+#include "engine/core/task.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "engine/physics/physics.h"
+#include "engine/physics/query.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/truck/truck_parts.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/wheel.h"
+#include "game/shell/layers.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float TyreVerticalRate = 104000;     // N/m
+static constexpr int SeatSteps = 16;
+static constexpr float SeatSettleSpeed = 0.15f;       // m/s
+
+void CarController::RestoreAxles() {
+    truckRigidbodyFront->GetTransform().SetLocalPose(orgFront.position, orgFront.rotation);
+    truckRigidbodyBack->GetTransform().SetLocalPose(orgBack.position, orgBack.rotation);
+}
+
+void CarController::MoveTo(Vec3 position, Quat rotation) {
+    GetTransform().SetPose(position, rotation);
+    RestoreAxles();
+    Physics::Sync();
+}
+
+void CarController::MoveToGround(Vec3 position, Quat rotation) {
+    MoveTo(position, rotation);
+    ApplyStaticShockSag();
+    if (const auto lift = GetContactLift()) GetTransform().SetPosition(GetTransform().Position() + Vec3::Up() * *lift);
+    Physics::Sync();
+}
+
+// Looks for ground below a point; on a miss from ever higher up, in case the point lies below it.
+static std::optional<Hit> GroundBelow(Vec3 point, uint32_t layers, const SceneObject& truck) {
+    for (int i = 0; i < 25; i++) {
+        const Ray ray{point + Vec3::Up() * float(1 + 5 * i), {0, -1, 0}};
+        if (const auto hit = Physics::Raycast(ray, 25, {.layers = layers, .except = &truck})) return hit;
+    }
+    return {};
+}
+
+void CarController::Respawn(bool moveBackward) {
+    const Transform& place = GetTransform();
+    const uint32_t mask = engine::Layers::Mask({"Ground", "Wall", "Backflip"});
+    const Vec3 origin = place.Position(), forward = place.Forward();
+
+    Vec3 ground = origin;
+    float nearest = kInfinity;
+    const auto probe = [&](Vec3 point) {
+        const auto hit = GroundBelow(point, mask, GetObject());
+        if (!hit || Distance(hit->point, origin) >= nearest) return;
+        nearest = Distance(hit->point, origin);
+        ground = hit->point;
+    };
+    probe(moveBackward ? origin - 0.5f * forward : origin);
+    for (int i = 0; i < 4; i++) probe(allWheels[i]->GetTransform().Position());
+
+    MoveTo(ground + Vec3::Up() * (orgRendererHeight * place.WorldScale().y), Quat::Look(Normalise({forward.x, 0, forward.z})));
+    for (Body* body : {chassis.Get(), back.Get(), front.Get()}) {
+        body->SetVelocity({});
+        body->SetSpin({});
+    }
+    trickController->CancelTrick();
+    drivetrain->frictionTorque = drivetrain->torque = drivetrain->throttle = 0;
+    for (const Ref<Wheel>& wheel : allWheels) wheel->Reset();
+}
+
+// ---- At rest
+
+float CarController::TyreSink() const {
+    const auto unbroken = std::ranges::count_if(allWheels, [](const auto& wheel) { return wheel && !wheel->broken; });
+    return chassis && unbroken ? TotalWeight() * Physics::Gravity().y / (float(unbroken) * -TyreVerticalRate) : 0;
+}
+
+float CarController::ShockSag(const ConfigurableJoint* joint, float authoredRate) const {
+    const float rate = joint ? joint->Along(Joint::Y).drive.spring : authoredRate;
+    return chassis && rate > 0 ? chassis->Mass() * Physics::Gravity().y * -0.5f / rate : 0;
+}
+
+void CarController::ApplyStaticShockSag() {
+    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront.position + Vec3::Up() * ShockSag(cFront.Get(), 222720));
+    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + Vec3::Up() * ShockSag(cBack.Get(), 203120));
+}
+
+// How far the truck must rise so that no tyre sinks into the ground.
+std::optional<float> CarController::GetContactLift() const {
+    std::optional<float> lift;
+    const float sink = TyreSink();
+    for (const Ref<Wheel>& wheel : allWheels) {
+        if (!wheel || wheel->broken || !wheel->ModelTransform()) continue;
+        const Vec3 centre = wheel->ModelTransform()->Position();
+        const auto hit = GroundBelow(centre, Layers::Instance().ground, GetObject());
+        if (hit) lift = std::max(lift.value_or(-kInfinity), hit->point.y + wheel->radius - sink - centre.y);
+    }
+    return lift;
+}
+
+void CarController::SettleOnSprings() {
+    _groundSeat.Stop();
+    if (chassis && !chassis->Kinematic() && ActiveAndEnabled()) _groundSeat = StartRoutine(SeatOnSprings());
+}
+
+Task<> CarController::SeatOnSprings() {
+    for (int step = 0; step < SeatSteps; step++) {
+        co_await NextPhysicsStep();
+        for (Body* body : {chassis.Get(), back.Get(), front.Get()}) {
+            if (!body || body->Kinematic()) continue;
+            Vec3 velocity = body->Velocity();
+            velocity.y = std::clamp(velocity.y, -SeatSettleSpeed, SeatSettleSpeed);
+            body->SetVelocity(velocity);
+        }
+    }
+}
+
+}  // namespace game

@@ -1,0 +1,60 @@
+// Spinning on the spot at full lock, and the push that turns a truck off its side.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/scene/transform.h"
+#include "game/driving/cameras/cameras.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/tricks/trick_settings.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+void CarController::RightItself() {
+    const bool onItsRight = zAngle >= 60 && zAngle <= 140, onItsLeft = zAngle >= 230 && zAngle <= 295;
+    const bool turning = absAngularVelocityY > TrickSettings::Instance().lastResultAngularVelocityActivate;
+    isLastResort = turning && (onItsRight || onItsLeft);
+    drivetrain->powerMultiplier = isLastResort ? 2 * drivetrain->powerMultiplierOrg : drivetrain->powerMultiplierOrg;
+    if (!isLastResort) return;
+    isCyclone = false;
+    const float push = 3000 * std::clamp(absAngularVelocityY, 0.f, 3.f);
+    front->AddOwnTorque({0, 0, onItsRight ? -2 * push : 2 * push});
+}
+
+void CarController::WatchFullLock() {
+    const bool atStop = absSteerInput == 1;
+    if (atStop && !enteredFullLock) fullLock = Time::Now();
+    enteredFullLock = atStop;
+    const bool forLong = Time::Now() - fullLock >= 4;
+    allWheels[2]->fullLock = allWheels[3]->fullLock = forLong;
+}
+
+void CarController::DetectDonut() {
+    const double now = Time::Now();
+    if (!enteredFullLock || now - fullLock <= 2 || now - trickController->AllWheelsLastAirTime <= 2) return EndSpin();
+    if (lastAngle == 0) lastAngle = yAngle;
+    totalAngle += DeltaAngle(yAngle, lastAngle);
+    lastAngle = yAngle;
+    isCyclone = std::abs(totalAngle) >= 180 &&
+                absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
+    if (isCyclone) isLastResort = false;
+    FollowWith(GetTransform(), isCyclone);
+}
+
+void CarController::EndSpin() {
+    isDonut = isCyclone = isLastResort = false;
+    totalAngle = 0;
+    FollowWith(GetTransform(), false);
+}
+
+void CarController::FollowWith(Transform& target, bool freeRotation) const {
+    if (player) Cameras::SetFollow(freeRotation, target, 0);
+}
+
+}  // namespace game

@@ -1,0 +1,12 @@
+#include "game/driving/vehicle/tire_rates.h"
+
+namespace game {
+
+// Crushable cars and wheel props are soft: they give way under a truck, and their sides can be climbed.
+static constexpr TireRateData kGround;
+static constexpr TireRateData kCrushable{1000, 35000, 900, 1100, 0.75f, 0.75f, 0.8f, 0.85f};
+static constexpr TireRateData kWheelProps{100, 35000, 900, 1100, 0.75f, 0.75f, 0.8f, 0.85f};
+
+const TireRateData& TireRates::GetRates(int layer) { return layer == 12 ? kCrushable : layer == 21 ? kWheelProps : kGround; }
+
+}  // namespace game

@@ -1,0 +1,210 @@
+// How a truck is put together from three bodies, and taken apart.
+#include <algorithm>
+
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "engine/physics/physics.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/truck/truck_parts.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/car_dynamics.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/wheel.h"
+#include "game/driving/vehicle/wheels.h"
+#include "game/shell/layers.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr float kChassisMass = 750, kAxleMass = 850;  // kg
+constexpr float kTravel = 0.5f, kRoll = 55;           // metres, degrees, to each side
+
+struct AxleSprings {
+    Drive travel, roll;
+};
+constexpr AxleSprings kBackSprings{{203120, 0, 80000}, {78400, 300, 40000}};
+constexpr AxleSprings kFrontSprings{{222720, 0, 80000}, {98400, 300, 70000}};
+
+// The joint's x runs along the truck and its y upwards: the axle travels along y and rolls about x.
+ConfigurableJoint& TieAxle(SceneObject& axle, Body& chassis, const AxleSprings& springs) {
+    auto& joint = axle.Add<ConfigurableJoint>();
+    joint.SetAxis(Vec3::Forward());
+    joint.SetSecondAxis(Vec3::Up());
+    joint.SetAlong(Joint::X, {Motion::Locked});
+    joint.SetAlong(Joint::Y, {Motion::Limited, -kTravel, kTravel, springs.travel});
+    joint.SetAlong(Joint::Z, {Motion::Locked});
+    joint.SetAbout(Joint::X, {Motion::Limited, -kRoll, kRoll, springs.roll});
+    joint.SetAbout(Joint::Y, {Motion::Locked});
+    joint.SetAbout(Joint::Z, {Motion::Locked});
+    joint.SetConnected(&chassis);
+    return joint;
+}
+
+void Prepare(Body& body, float mass) {
+    body.SetMass(mass);
+    body.SetContinuous(true);
+    body.SetInterpolated(true);
+}
+
+}  // namespace
+
+void CarController::OnAwake() {
+    inputController = std::make_shared<InputNone>();
+    cardynamics = Get<CarDynamics>();
+    drivetrain = Get<Drivetrain>();
+    wheels = Get<Wheels>();
+    Capture();
+}
+
+void CarController::Capture() {
+    const auto local = [](const Component& part) {
+        const Transform& place = part.GetTransform();
+        return Pose{place.LocalPosition(), place.LocalRotation()};
+    };
+    if (truckRigidbodyFront) orgFront = local(*truckRigidbodyFront);
+    if (truckRigidbodyBack) orgBack = local(*truckRigidbodyBack);
+
+    float lowest = GetTransform().Position().y;
+    if (truckRigidbodyFront)
+        for (const Renderer* drawn : truckRigidbodyFront->GetAll<Renderer>(Where::Below))
+            lowest = std::min(lowest, drawn->WorldBounds().Min().y);
+    orgRendererHeight = GetTransform().Position().y - lowest;
+}
+
+void CarController::Initialise(bool isPlayer, const HorsePower& power, float powerMultiplier, bool onHardMode) {
+    if (isInit) return;
+    player = isPlayer;
+    isAI = !isPlayer;
+    maxSteer = 1;
+
+    wheels->Initialise();
+    allWheels = wheels->allWheels;
+    trickController = std::make_unique<TrickMachine>(*this);
+    Call(&CarController::UpdateTrickMachine, 0, 0.2);
+    Call(&CarController::FastUpdateTrickMachine, 0, 0.1);
+
+    Body& own = *truckRigidbodyChassis->Get<Body>();
+    Body& rear = *truckRigidbodyBack->Get<Body>();
+    Body& fore = truckRigidbodyFront->hasRigidbody ? *truckRigidbodyFront->Get<Body>() : rear;
+    for (Body* body : {&own, &rear, &fore}) body->SetKinematic(true);
+    InitializePhysics(own, fore, rear);
+
+    cardynamics->Initialise();
+    drivetrain->Initialise(fore);
+    SetUpPower(power, powerMultiplier, onHardMode);
+    SetUpWheels();
+    cardynamics->SetTires(cardynamics->tires);
+
+    Call(&CarController::UpdateAI, 1, 0.1);
+    GetSteeringValues(isPlayer ? 0.5f : 0.2f);
+    steering = throttle = 0;
+    isInit = true;
+    for (Body* body : {&own, &rear, &fore}) body->SetKinematic(false);
+}
+
+void CarController::InitializePhysics(Body& own, Body& fore, Body& rear) {
+    Prepare(own, kChassisMass);
+    Prepare(rear, kAxleMass);
+    if (&fore != &rear) Prepare(fore, kAxleMass);
+    chassis = &own;
+    back = &rear;
+    front = &fore;
+    BuildJoints();
+    for (Body* body : {&own, &rear, &fore}) body->SetCentreOfMass(centerOfMassOffset);
+}
+
+void CarController::BuildJoints() {
+    Destroy(cBack.Get());
+    Destroy(cFront.Get());
+    cBack = &TieAxle(back->GetObject(), *chassis, kBackSprings);
+    cFront = &TieAxle(front->GetObject(), *chassis, kFrontSprings);
+}
+
+void CarController::SetUpPower(const HorsePower& power, float powerMultiplier, bool onHardMode) {
+    float factor = powerMultiplier;
+    if (player) {
+        drivetrain->gearRatios.at(2) = 2.5f;
+        drivetrain->gearRatios.at(3) = 1.5f;
+        // Trucks whose parts all give the same have no range to stand in.
+        const float range = power.most - power.least;
+        const float tuned = range > 0 ? (power.now - power.least) / range : 0;
+        factor = tuned * 0.026f + power.now * 0.0024f;
+    } else if (onHardMode) {
+        factor = powerMultiplier * 0.026f + power.most * 0.0024f;
+    }
+    drivetrain->powerMultiplier = drivetrain->powerMultiplierOrg = factor;
+}
+
+void CarController::SetUpWheels() {
+    static constexpr int kOpposite[] = {1, 0, 3, 2};
+    const Layers& layers = Layers::Instance();
+    for (int i = 0; i < int(allWheels.size()); i++) {
+        Wheel& wheel = *allWheels[i];
+        if (i < 4) {
+            const bool isFront = i < 2;
+            wheel.mass = 650;
+            wheel.oppositeWheel = kOpposite[i];
+            wheel.handbrakeFrictionTorque = 4000;
+            wheel.isFront = isFront;
+            wheel.isBack = !isFront;
+            wheel.maxSteeringAngle = isFront ? 23 : -10;  // the rear wheels steer the other way
+        }
+        wheel.layerMaskNoSoft = layers.soft;
+        wheel.cardynamics = cardynamics;
+        const bool onFront = wheel.wheelPos == WheelPos::FRONT_LEFT || wheel.wheelPos == WheelPos::FRONT_RIGHT;
+        if (!wheel.broken) wheel.Initialise(onFront ? front.Get() : back.Get(), player);
+    }
+}
+
+void CarController::DeInitialise() {
+    if (!isInit || IsDestroyed()) return;
+    CancelCalls();
+    inputController->DeInitialise(*this);
+    inputController = std::make_shared<InputNone>();
+    trickController.reset();
+    for (Joint* joint : {cBack.Get(), cFront.Get()}) Destroy(joint);
+    for (Body* body : {chassis.Get(), back.Get(), front.Get()}) Destroy(body);
+    cardynamics->DeInitialise();
+    drivetrain->DeInitialise();
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (wheel) wheel->DeInitialise();
+    isInit = false;
+}
+
+void CarController::AddController(std::shared_ptr<InputBase> driver) { inputController = std::move(driver); }
+
+void CarController::GetSteeringValues(float sensitivity) {
+    steerTime = 1.5f - 1.5f * sensitivity;
+    steerReleaseTime = 0.14f * sensitivity + 0.15f;
+}
+
+void CarController::SetTractionControl(bool enabled) {
+    _tractionControlEnabled = enabled;
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (wheel) wheel->SetTractionControl(enabled);
+}
+
+float CarController::TotalWeight() const {
+    float weight = chassis->Mass() + back->Mass() + (front == back ? 0 : front->Mass());
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (wheel && !wheel->broken) weight += wheel->mass;
+    return weight;
+}
+
+void CarController::Describe(Type<CarController>& t) {
+    t.Name("CarController").Base<Behaviour>();
+    t.Field("truckRigidbodyChassis", &CarController::truckRigidbodyChassis);
+    t.Field("truckRigidbodyFront", &CarController::truckRigidbodyFront);
+    t.Field("truckRigidbodyBack", &CarController::truckRigidbodyBack);
+    t.Field("damageController", &CarController::damageController);
+    t.Field("centerOfMassOffset", &CarController::centerOfMassOffset);
+}
+
+}  // namespace game

@@ -1,0 +1,248 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/vehicle/tyre_tables.h"
+
+namespace engine {
+class Body;
+class CapsuleCollider;
+class Mesh;
+class MeshCollider;
+class MeshFilter;
+struct Hit;
+}  // namespace engine
+
+namespace game {
+
+class CarController;
+class CarDynamics;
+struct TireRateData;
+
+enum class WheelPos { SELECT_WHEEL_POSITION, FRONT_LEFT, FRONT_RIGHT, REAR_LEFT, REAR_RIGHT };
+void Describe(engine::Type<WheelPos>&);
+
+// One wheel of a truck. In each physics step it feels for the ground with a fan of rays, works out what tyre, suspension
+// and road do there, and pushes its body with the sum, at the hub.
+// Metres, m/s, newtons, rad/s; angles in degrees. Source files: wheel.cpp (life and shape), wheel_contact.cpp (rays and
+// suspension), wheel_tyre.cpp (grip and spin), wheel_queries.cpp (what others ask).
+class Wheel : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Vec3 = engine::Vec3;
+
+    static constexpr int kRaySlots = 9;
+
+    // ---- Set by the template ----
+    Ref<CarController> carController;
+    Ref<engine::SceneObject> model;      // what turns and steers. Required
+    Ref<engine::SceneObject> tireModel;  // holds the tyre's mesh, whose axle is its y axis
+    Ref<engine::CapsuleCollider> tireCollider;
+    Ref<engine::MeshCollider> tireOffCollider;  // stands in for a tyre that is gone
+    Ref<engine::Transform> leftTransform, rightTransform;
+
+    float radius = 0.34f, rimRadius = 0, width = 0.2f;  // 0 rimRadius: a quarter of the radius
+    float mass = 20;                                    // kg
+    float rotationalInertia = 0;                        // 0: that of a disc
+    float rightOffset = 0.4f;                           // from the hub to the middle of the tyre
+    float hardImpactSpeed = 5, hardImpactBounceRate = 1000;
+    float loopAssistAccel = 28, loopAssistClimbFactor = 0.88f, loopAssistTiltThreshold = 0.3f;
+    bool networkRaycastMode = false;  // three rays instead of seven
+    bool noEmission = false;
+
+    // ---- Set by the truck when it is built, and by what is fitted to it ----
+    WheelPos wheelPos = WheelPos::SELECT_WHEEL_POSITION;
+    Ref<CarDynamics> cardynamics;
+    Ref<engine::Body> body;  // takes the forces
+    uint32_t layerMask = 0, layerMaskNoSoft = 0;
+    int oppositeWheel = 0;
+    bool isFront = false, isBack = false;
+    float maxSteeringAngle = 33, minSteering = -1, maxSteering = 1;
+    float gripMaterial = 1, gripFactor = 1;
+    float suspensionRate = 20000, originalSuspensionRate = 20000, bumpRate = 4000, reboundRate = 4000;
+    float brakeFrictionTorque = 1500, handbrakeFrictionTorque = 3000, wheelFrictionTorque = 0.5f;
+    float rollingFrictionCoefficient = 0.018f;
+
+    // ---- Written in each step by the car controller and the drivetrain ----
+    Vec3 right, rightCyclone;  // the axle in the world; the second counts while the truck spins on the spot
+    float steering = 0, brake = 0, handbrake = 0;
+    float rotation = 0;  // of the model, in units of 36 degrees
+    bool fullLock = false;
+    float driveTorque = 0, drivetrainInertia = 0, driveFrictionTorque = 0;
+    float antiRollBarForce = 0;
+
+    // ---- Written by failures and zones ----
+    bool rimRide = false;  // runs on its bare rim
+    bool broken = false;   // torn off
+    float damageSuspensionBounceScale = 1, damageBrakeTorqueScale = 1, damageDifferentialTorqueScale = 1;
+    float damageRaycastOffset = 0, driveTorqueScale = 1;
+    int loopAssistZoneCount = 0;
+    float loopAssistZoneStrength = 1;
+
+    // ---- What the last step found ----
+    bool onGroundDown = false;
+    float hits = 0;  // rays that met the ground
+    bool hasContact = false, contactFromCenter = false;
+    Vec3 contactPoint, contactNormal;  // of the middle ray if it hit, else of the last that did
+    Ref<engine::Collider> hitDownCollider;
+    int hitDownLayer = 0;
+    Vec3 hitDownPoint, hitDownNormal;
+    float hitDownDistance = 0;
+    std::array<int, kRaySlots> hitLayer{};  // by ray, 0: it met nothing
+    float compression = 0;                  // 0: the tyre just touches; up to its diameter
+    Vec3 roadForce, tireForce, suspensionForce;
+    float normalForce = 0;  // load on the tyre
+    float angularVelocity = 0, absangularVelocity = 0;
+    float slipRatio = 0, slipAngle = 0, longitudinalSlip = 0, lateralSlip = 0;  // the last two: 1 is the best grip
+    float idealSlipRatio = 0.5f, idealSlipAngle = 25;
+    float wheelRoadVelo = 0, wheelRoadVeloLat = 0, wheelTireVelo = 0;  // over the ground: ahead, sideways; of the tread
+    float slipAmount = 0;
+    float Fx = 0, Fy = 0;
+    float damageDustIntensity = 0;
+    int lastIndex = -1;  // of the skid mark
+
+    // ---- Traction control ----
+    bool tractionControlEnabled = true, IsTCSActive = false;
+    float tcsSlipThreshold = 0.15f, tcsResponseRate = 5, tcsMinTorqueMultiplier = 0.1f;
+    float tcsActiveTorqueReduction = 1, targetTorqueReduction = 1;
+
+    // The tyre feels for the ground along its own plane instead of straight down. A choice of the player.
+    bool ALTERNATVE_PHYSICS = false;
+
+    // Shared by all wheels, for tuning.
+    static inline float FaceGripMaxNormalY = 0.5f;  // steeper faces than this push and grip
+    static inline float FaceKickMinTreadSpeed = 1, FaceGripFullApproach = 3, FaceMaxClimbSpeed = 6, LandingKickScale = 1;
+
+    // ---- Life ----
+    void Initialise(engine::Body* rigidBody, bool player);  // no body: the nearest above
+    void DeInitialise();
+    void Reset();  // after a respawn
+    bool Started() const { return started; }
+    void ToggleWheelPhysics(bool useNew) { ALTERNATVE_PHYSICS = useNew; }
+
+    // ---- Shape, for the garage ----
+    void SetAxleWidth(float multiplier);
+    void SetTyreSize(float widthMultiplier, float heightMultiplier);
+    engine::Mesh* StockTyreMesh();
+    engine::SceneObject* TyreMeshObject() const;
+    void SetTyreMesh(engine::Mesh*);  // nullptr: the stock one
+    float TyreDiameter() const { return 2 * radius; }
+    float TyreWidth();
+
+    // ---- Questions ----
+    int HitLayer();
+    bool HitLayerContains(int layer) const;
+    float RestingCornerMass() const;  // kg, its share of the standing truck
+    float RestingLoad() const;        // newtons
+    float CompressionLoad() const;    // 1: as at rest
+    float EdgeContact() const;        // how far the ground leans towards the outer side
+    engine::Transform* ModelTransform() const { return modelTransform.Get(); }
+
+    // ---- Tyre ----
+    void LoadTiresData(const std::string& tires);  // the set of its axle; the name does not matter
+    void SetTractionControl(bool enabled) { tractionControlEnabled = enabled; }
+    void RefreshWheelCenter();
+
+    void OnAwake() override;
+    void OnDestroy() override;
+    void OnPhysics() override;
+    void OnUpdate() override;
+    void OnCollisionEnter(const engine::Collision&) override;
+
+    static void Describe(engine::Type<Wheel>&);
+
+private:
+    // Adds up what the rays give. Along each axis the sum never exceeds the strongest of them.
+    struct RaySum {
+        Vec3 sum, least, most;
+        void Add(Vec3);
+        Vec3 Held() const;
+    };
+
+    // Contact
+    void BeginStep();
+    float WeightTransfer() const;
+    Vec3 BaseDirection() const;
+    Vec3 GetClampedRaycastDirection() const;
+    float GetMaxAngleFromMeshBounds() const;
+    void CastFan(Vec3 down);
+    void CastNetworkFan(Vec3 down);
+    void Raycast(Vec3 direction, int ray);
+    void Remember(const engine::Hit&, int ray);
+    void LimitCompression(const TireRateData&, int slot);
+    Vec3 TireForce(Vec3 normal, const TireRateData&);
+    Vec3 SuspensionForce(float compression, Vec3 normal, const TireRateData&);
+    Vec3 SteepFaceForce(float push, Vec3 normal, const TireRateData&);
+    void SpinInAir();
+    void SpinBareRim();
+    Vec3 LoopAssist() const;
+    void ClearInAir();
+
+    // Tyre
+    Vec3 RoadForce(float load, Vec3 groundNormal);
+    void FindAxes(Vec3 groundNormal);
+    void CalcForces(float load);
+    void UpdateTractionControl();
+    void SpinAgainst(float torque, float reaction, float friction);
+
+    // Shape
+    void CalculateAxleColliderSize();
+    void UpdateMeshBounds();
+    void CaptureStockTyreMesh();
+    void CaptureBaseSize(const engine::Transform& shown);
+
+    bool started = false;
+    Ref<engine::Transform> modelTransform;
+    Ref<engine::MeshFilter> meshFilter;
+    Ref<engine::Mesh> m_stockTyreMesh;
+    float tireRadius = 0, tireWidth = 0;  // of the tyre's mesh
+    float visualTyreWidth = -1;           // not measured yet
+    float m_authoredSpin = 0;
+    std::optional<float> baseLocalX;
+
+    struct BaseSize {
+        Vec3 m_baseModelScale;
+        float m_baseRadius, m_baseRimRadius, m_baseRotationalInertia, m_baseWidth;
+    };
+    std::optional<BaseSize> baseSize;
+
+    // Step by step
+    int raysPerSide = 3;
+    float sign = 1;  // -1 on the left
+    float rotationSign = 1, weightTransferMultiplier = 1, angleMultiplier = 0;
+    Vec3 wheelCenter, rightSigned, flatForward, flatRight;
+    Vec3 wheelVelo;  // of the body where the ray hit
+    float calcNormalVelocity = 0;
+    int hitLayerSaved = 0;
+    std::array<float, kRaySlots> compressionTime{};
+    RaySum tireRays, suspensionRays;
+    bool wasOnGroundDown = false;
+    double lastWheelCollision = 0;
+
+    // The suspension's filter goes on from ray to ray and from step to step.
+    float springForce = 0, damperForce = 0, normalVelocity = 0, impactKick = 0;
+    float normalSuspensionForce = 0, normalTireForce = 0;
+    float radiusUnloaded = 0, inverseMass = 0.05f, multiplytireRate = 0;
+
+    // The tyre's state
+    TyreCoefficients coefficients;
+    const IdealSlips* idealSlips = nullptr;
+    float differentialSlipRatio = 0, tanSlipAngle = 0;  // they follow the true slip with some delay
+    float dampAbsRoadVelo = 0;
+    float m_gripMaterial = 1, allowedMultiply = 0.34f;
+    float multiplytotalRotationlInertia = 0, rollingResistanceTorque = 0;
+    Vec3 forwardNormal, rightNormal;
+};
+
+// The same under another name, as some templates have it.
+class WheelSimple final : public Wheel {
+public:
+    static void Describe(engine::Type<WheelSimple>&);
+};
+
+}  // namespace game

@@ -1,0 +1,289 @@
+// How a wheel meets the ground: its rays, what tyre and suspension answer, and the sum that pushes the truck.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/physics.h"
+#include "engine/physics/query.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/car_dynamics.h"
+#include "game/driving/vehicle/tire_rates.h"
+#include "game/driving/vehicle/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kBareRimMaxSpin = 140, kBareRimDrag = 60;  // rad/s, rad/s²
+
+void Wheel::OnPhysics() {
+    if (!started) return;
+    BeginStep();
+    DamageController* damage = carController->damageController.Get();
+    if (rimRide) {
+        SpinBareRim();
+        if (damage) damage->WheelSample(*this);
+        return;
+    }
+
+    weightTransferMultiplier = WeightTransfer();
+    const Vec3 down = BaseDirection();
+    if (networkRaycastMode) CastNetworkFan(down);
+    else CastFan(down);
+    tireForce = tireRays.Held();
+    suspensionForce = suspensionRays.Held();
+    if (!onGroundDown) SpinInAir();
+
+    const Vec3 weight = Physics::Gravity() * mass;
+    body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform->Position());
+    if (damage) damage->WheelSample(*this);
+}
+
+void Wheel::BeginStep() {
+    hitLayer.fill(0);
+    hitLayerSaved = 0;
+    onGroundDown = hasContact = contactFromCenter = false;
+    hits = 0;
+    tireForce = suspensionForce = roadForce = {};
+    tireRays = suspensionRays = {};
+    RefreshWheelCenter();
+    rotationSign = GetTransform().EulerAngles().y == 180 ? -1.f : 1.f;
+}
+
+void Wheel::RefreshWheelCenter() {
+    if (!modelTransform) return;
+    const Vec3 axle = Dot(right, right) >= 0.25f
+                          ? right
+                          : GetTransform().DirectionToWorld(modelTransform->LocalRotation() * Vec3::Right());
+    rightSigned = Normalise(axle) * sign;
+    const Vec3 up = carController ? carController->GetTransform().Up() : Vec3::Up();
+    wheelCenter = modelTransform->Position() + rightSigned * rightOffset + up * damageRaycastOffset;
+}
+
+// A raised nose loads the rear wheels, a lowered one the front wheels: from 30 degrees on, and twice at the vertical. A
+// truck on its side loads the lower wheels in the same way, by half.
+float Wheel::WeightTransfer() const {
+    const auto beyond30 = [](float lean) { return 2 * (std::abs(lean) - 0.5f); };
+    const Transform& truck = carController->GetTransform();
+    const float nose = truck.Forward().y, side = truck.Right().y;
+
+    float load = 1;
+    if (isFront != (nose > 0) && beyond30(nose) >= 0) load += std::min(beyond30(nose), 1.f);
+    if ((side > 0) == (sign < 0) && beyond30(side) >= 0) load *= 1 + 0.5f * std::min(beyond30(side), 1.f);
+    return load;
+}
+
+Vec3 Wheel::BaseDirection() const {
+    if (ALTERNATVE_PHYSICS) return GetClampedRaycastDirection();
+    Vec3 ahead = carController->GetTransform().Forward() * (2 * carController->throttleSign);
+    ahead.y = 0;
+    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * rightSigned;
+}
+
+// Turns an axis towards a target by so many degrees.
+static Vec3 GetClampedToEdge(Vec3 axis, Vec3 target, float degrees) {
+    const Vec3 normal = Normalise(Cross(axis, target));
+    return Length(normal) < 0.001f ? axis : Quat::AngleAxis(degrees, normal) * axis;
+}
+
+// Straight down, as long as the tread reaches there; else along the tyre's nearer edge.
+Vec3 Wheel::GetClampedRaycastDirection() const {
+    const Vec3 up = GetTransform().Up(), down{0, -1, 0};
+    const float most = GetMaxAngleFromMeshBounds(), lean = Angle(up, down);
+    if (lean <= most || lean >= 180 - most) return down;
+    const Vec3 one = GetClampedToEdge(up, down, most), other = GetClampedToEdge(-up, down, most);
+    return Angle(one, down) <= Angle(other, down) ? one : other;
+}
+
+float Wheel::GetMaxAngleFromMeshBounds() const {
+    const float angle = std::atan2(tireRadius, 0.5f * tireWidth) / kRadians * 0.95f;
+    const bool upsideDown = Dot(GetTransform().Up(), Vec3{0, -1, 0}) > 0.5f;
+    return upsideDown ? std::clamp(angle, 0.f, 45.f) : std::clamp(angle, 45.f, 85.f);
+}
+
+void Wheel::RaySum::Add(Vec3 v) {
+    sum += v;
+    least = {std::min(least.x, v.x), std::min(least.y, v.y), std::min(least.z, v.z)};
+    most = {std::max(most.x, v.x), std::max(most.y, v.y), std::max(most.z, v.z)};
+}
+
+Vec3 Wheel::RaySum::Held() const {
+    return {std::clamp(sum.x, least.x, most.x), std::clamp(sum.y, least.y, most.y), std::clamp(sum.z, least.z, most.z)};
+}
+
+// Sweeps the lower half of the tyre, from behind to in front.
+void Wheel::CastFan(Vec3 down) {
+    for (int ray = -raysPerSide; ray <= raysPerSide; ray++) {
+        const Vec3 end = ray < 0 ? -flatForward : flatForward;
+        const float share = float(std::abs(ray)) / float(raysPerSide);
+        Raycast(Normalise(down + (end - down) * share), ray);
+    }
+}
+
+// Down, and twice into the direction of travel.
+void Wheel::CastNetworkFan(Vec3 down) {
+    const int way = Dot(body->Velocity(), flatForward) < 0 ? -1 : 1;
+    const Vec3 end = flatForward * float(way);
+    Raycast(down, 0);
+    Raycast(Normalise(down + (end - down) / 3), way);
+    Raycast(Normalise(down + (end - down) * (2 / 3.f)), 2 * way);
+}
+
+void Wheel::Raycast(Vec3 direction, int ray) {
+    const int slot = raysPerSide + ray;
+    direction = Normalise(direction);
+    // The ray starts on the far side of the tyre, inside the truck, which it must not see.
+    const auto hit = Physics::Raycast({wheelCenter - direction * radius, direction}, 2 * radius,
+                                      {.layers = layerMask, .except = &carController->GetObject()});
+    if (!hit) {
+        compressionTime[slot] = 0;
+        return;
+    }
+    Remember(*hit, ray);
+    const TireRateData& rates = TireRates::GetRates(hitDownLayer);
+    const Vec3 normal = hitDownNormal;
+    angleMultiplier = weightTransferMultiplier * std::abs(Dot(direction, normal));
+    wheelVelo = body->VelocityAt(hitDownPoint);
+    calcNormalVelocity = Dot(wheelVelo, normal);
+    compression = 2 * radius - hitDownDistance;
+    LimitCompression(rates, slot);
+
+    tireRays.Add(TireForce(normal, rates) * angleMultiplier);
+    Vec3 push = SuspensionForce(compression, normal, rates) * angleMultiplier;
+    normalForce = normalSuspensionForce + normalTireForce;
+    roadForce += RoadForce(normalForce, normal) / float(raysPerSide) * angleMultiplier;
+    push += SteepFaceForce(Length(push), normal, rates);
+    suspensionRays.Add(push);
+    hits += 1;
+}
+
+void Wheel::Remember(const Hit& hit, int ray) {
+    onGroundDown = true;
+    hitDownCollider = hit.collider;
+    hitDownLayer = hitLayer[raysPerSide + ray] = hit.collider->GetObject().Layer();
+    hitDownPoint = hit.point;
+    hitDownNormal = hit.normal;
+    hitDownDistance = hit.distance;
+    if (contactFromCenter) return;
+    hasContact = true;
+    contactPoint = hit.point;
+    contactNormal = hit.normal;
+    contactFromCenter = ray == 0;
+}
+
+// Soft props give way: after a while they press the tyre in only so far.
+void Wheel::LimitCompression(const TireRateData& rates, int slot) {
+    if (compression > rates.maxCompression) compressionTime[slot] += Time::Delta();
+    else if (compression < rates.maxCompression) compressionTime[slot] = 0;
+    if (compressionTime[slot] > rates.maxCompressionTime) compression = std::clamp(compression, 0.f, rates.maxCompression);
+}
+
+// The tyre's own give: the suspension's last force, filtered.
+Vec3 Wheel::TireForce(Vec3 normal, const TireRateData& rates) {
+    const float step = Time::Delta();
+    normalVelocity += (normalVelocity - springForce * inverseMass * step) * step;
+    damperForce = normalVelocity * rates.tireDamper;
+    const float force = springForce + (springForce - normalVelocity * inverseMass / step) * step;
+    normalTireForce = std::max(force, 0.f);
+    return normal * normalTireForce;
+}
+
+Vec3 Wheel::SuspensionForce(float pressed, Vec3 normal, const TireRateData& rates) {
+    const float step = Time::Delta(), most = 100 * body->Mass();
+    springForce = rates.suspensionSpring * pressed;
+    float closing = -calcNormalVelocity;
+    closing += (springForce * inverseMass * step - closing) * step;
+    normalVelocity = closing;
+
+    damperForce = closing >= 0 ? rates.suspensionBumpRate * closing : damperForce + rates.suspensionReboundRate * closing;
+    const float force = damperForce + springForce + antiRollBarForce;
+    const float filtered = force + (force - closing * inverseMass / step) * step;
+    normalSuspensionForce = std::clamp(filtered, 0.f, most);
+
+    const float tooFast = std::max(closing - hardImpactSpeed, 0.f);
+    const float kick = tooFast * tooFast * hardImpactBounceRate * LandingKickScale;
+    const float total = std::min(normalSuspensionForce + kick, most);
+    impactKick = damageSuspensionBounceScale * (total - normalSuspensionForce);
+    return normal * total * damageSuspensionBounceScale;
+}
+
+// Lets a turning wheel climb the steep side of a car or a kerb: the tread kicks it up, and pulls along the face.
+Vec3 Wheel::SteepFaceForce(float push, Vec3 normal, const TireRateData& rates) {
+    if (FaceGripMaxNormalY == 0 || (rates.faceGrip <= 0 && rates.faceKickLift <= 0)) return {};
+    const float steep = 1 - std::abs(normal.y) / FaceGripMaxNormalY;
+    if (steep <= 0) return {};
+
+    const float climb = std::clamp(1 - body->Velocity().y / FaceMaxClimbSpeed, 0.f, 1.f);
+    Vec3 force;
+    if (std::abs(angularVelocity) * radius > FaceKickMinTreadSpeed) {
+        const float kick = climb * rates.faceKickLift * steep * impactKick * angleMultiplier;
+        force += ((angularVelocity < 0 ? -forwardNormal : forwardNormal) - normal) * kick;
+        push -= kick;
+    }
+    const float step = Time::Delta();
+    const float approach = std::clamp(-calcNormalVelocity / FaceGripFullApproach, 0.f, 1.f);
+    const float slip = angularVelocity * radius - wheelRoadVelo;
+    const float enough = std::abs(slip) / (step * (1 / body->Mass() + radius * radius * multiplytotalRotationlInertia));
+    const float grip = climb * approach * (slip < 0 ? -steep : steep) * std::min(std::max(push, 0.f) * rates.faceGrip, enough);
+    angularVelocity -= multiplytotalRotationlInertia * step * radius * grip;
+    return force + forwardNormal * grip;
+}
+
+void Wheel::SpinInAir() {
+    const float friction =
+        2 * handbrakeFrictionTorque * handbrake + rollingResistanceTorque + driveFrictionTorque + wheelFrictionTorque;
+    SpinAgainst(driveTorque, 0, friction);
+}
+
+void Wheel::SpinBareRim() {
+    const float step = Time::Delta(), inertia = rotationalInertia + drivetrainInertia;
+    if (inertia > 0) angularVelocity += driveTorque * step / inertia;
+    angularVelocity = std::clamp(angularVelocity, -kBareRimMaxSpin, kBareRimMaxSpin);
+    angularVelocity = MoveTowards(angularVelocity, 0, kBareRimDrag * step);
+    damageDustIntensity = std::clamp((std::abs(angularVelocity) - 6) / 39, 0.f, 1.f);
+}
+
+// Keeps a truck in a loop: presses it against the track and takes off some of the slope.
+Vec3 Wheel::LoopAssist() const {
+    if (!onGroundDown || loopAssistZoneCount < 1) return {};
+    const Vec3 up = GetTransform().Up(), gravity = Physics::Gravity(), normal = hitDownNormal;
+    const float tilt = std::clamp((1 - up.y - loopAssistTiltThreshold) / (1 - loopAssistTiltThreshold), 0.f, 1.f);
+    const float strength = loopAssistZoneStrength * tilt * mass;
+    const Vec3 slope = gravity - normal * Dot(gravity, normal);
+    return up * (strength * loopAssistAccel) - slope * (strength * loopAssistClimbFactor);
+}
+
+void Wheel::OnUpdate() {
+    if (!started) return;
+    const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
+    flatForward = flat * rotationSign;
+    flatRight = Cross(flat, Vec3::Up());
+    if (!onGroundDown) return ClearInAir();
+
+    if (compression > 0.4f && Time::Now() - lastWheelCollision > 2) {
+        const float power = 3 * (1 - compression);
+        if (DamageController* damage = carController->damageController.Get(); damage && power > 0)
+            damage->WheelCollision(*this, HitLayer(), power);
+        lastWheelCollision = Time::Now();
+    }
+    wasOnGroundDown = true;
+    slipAmount = std::abs(wheelTireVelo - wheelRoadVelo);
+}
+
+void Wheel::ClearInAir() {
+    wasOnGroundDown = false;
+    compression = normalForce = Fx = Fy = slipRatio = slipAngle = 0;
+    roadForce = tireForce = {};
+    lastIndex = -1;
+}
+
+void Wheel::OnCollisionEnter(const Collision& collision) {
+    if (DamageController* damage = carController ? carController->damageController.Get() : nullptr)
+        damage->BodyCollision(collision);
+}
+
+}  // namespace game

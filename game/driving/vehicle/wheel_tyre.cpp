@@ -1,0 +1,126 @@
+// How a tyre grips: slip, the magic formula, and the wheel's spin against both.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/scene/transform.h"
+#include "game/driving/input/input_base.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/car_dynamics.h"
+#include "game/driving/vehicle/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+// Fast stand-ins for atan and sin, which the game's handling is tuned with. They are not exact: do not replace them.
+static float PseudoAtan(float x) {
+    const float size = std::abs(x);
+    return x * (1 + 1.1f * size) / (1 + 2 * 0.318f * (1.1f * x * x + 1.6f * size));
+}
+static float PseudoSin(float x) {
+    constexpr float kPi = 3.1415927f, B = 1.2732395f, C = -0.40528473f;  // 4/π, -4/π²
+    if (x < -kPi) x += 2 * kPi;
+    if (x > kPi) x -= 2 * kPi;
+    return B * x + C * x * std::abs(x);
+}
+
+// The lateral coefficient for loads, turned round; the same for both axles.
+static constexpr float kInverseLoad = 0.114f;
+
+void Wheel::LoadTiresData(const std::string&) {
+    const bool front = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::FRONT_RIGHT;
+    coefficients = front ? kFrontTruckTyre : kRearTruckTyre;
+    idealSlips = &FindIdealSlips(coefficients, gripMaterial);
+    dampAbsRoadVelo = cardynamics ? cardynamics->dampAbsRoadVelo : 0;
+}
+
+void Wheel::UpdateTractionControl() {
+    targetTorqueReduction = 1;
+    IsTCSActive = tractionControlEnabled && onGroundDown && differentialSlipRatio > tcsSlipThreshold && driveTorque > 0;
+    if (IsTCSActive) {
+        const float excess = Clamp01((differentialSlipRatio - tcsSlipThreshold) / (2 * tcsSlipThreshold));
+        targetTorqueReduction = 1 + excess * (tcsMinTorqueMultiplier - 1);
+    }
+    tcsActiveTorqueReduction = Lerp(tcsActiveTorqueReduction, targetTorqueReduction, Time::Delta() * tcsResponseRate);
+}
+
+// The force between tread and ground for one ray, which carries this load.
+Vec3 Wheel::RoadForce(float load, Vec3 groundNormal) {
+    UpdateTractionControl();
+    const bool held = tractionControlEnabled && driveTorque > 0;
+    const float torque = held ? driveTorque * tcsActiveTorqueReduction * driveTorqueScale : driveTorque;
+    rollingResistanceTorque = rollingFrictionCoefficient * load * radius;
+    const float friction = 5 * handbrakeFrictionTorque * handbrake * damageBrakeTorqueScale + rollingResistanceTorque +
+                           driveFrictionTorque + wheelFrictionTorque;
+    multiplytotalRotationlInertia = 1 / std::max(rotationalInertia + drivetrainInertia, 5.f);
+
+    FindAxes(groundNormal);
+    CalcForces(load);
+    const bool spinning = carController->isCyclone || carController->isLastResort;
+    Fx *= isFront || fullLock || spinning ? 0.2f : 0.1f;
+    allowedMultiply = spinning ? allowedMultiply + (0.15f - allowedMultiply) * 6 * Time::Delta() : 0.3f;
+    Fy *= allowedMultiply;
+
+    SpinAgainst(torque, Fx * radius, friction);
+    return (forwardNormal * Fx + rightNormal * Fy) * 2.7f;
+}
+
+void Wheel::FindAxes(Vec3 groundNormal) {
+    const InputBase& input = *carController->inputController;
+    if (carController->isCyclone || carController->isLastResort) rightNormal = rightCyclone;
+    else if (input.steering != 0 || input.rearSteering != 0) rightNormal = right;
+    else rightNormal = -flatRight;
+    forwardNormal = Cross(rightNormal, groundNormal);
+    wheelRoadVeloLat = Dot(rightNormal, wheelVelo);
+    wheelRoadVelo = Dot(forwardNormal, wheelVelo);
+}
+
+void Wheel::CalcForces(float load) {
+    const float step = Time::Delta();
+    const IdealSlips::Entry ideal = idealSlips ? idealSlips->At(load) : IdealSlips::Entry{};
+    idealSlipRatio = ideal.ratio;
+    idealSlipAngle = ideal.angle;
+
+    // The slip follows the speeds with a delay that shrinks as the truck gets faster.
+    wheelTireVelo = angularVelocity * radius;
+    const float pace = std::max(std::abs(wheelRoadVelo), dampAbsRoadVelo);
+    differentialSlipRatio += (wheelTireVelo - wheelRoadVelo - pace * differentialSlipRatio) * step;
+    tanSlipAngle += (wheelRoadVeloLat - pace * tanSlipAngle) * step;
+    longitudinalSlip = differentialSlipRatio / m_gripMaterial * ideal.inverseRatio;
+    lateralSlip = PseudoAtan(tanSlipAngle) * -57.29578f / m_gripMaterial * ideal.inverseAngle;
+    const float rho = std::sqrt(longitudinalSlip * longitudinalSlip + lateralSlip * lateralSlip);
+
+    const float fastness = (std::abs(carController->veloKmh) - 35) * 0.0007f;
+    m_gripMaterial = gripFactor * (gripMaterial + std::abs(lateralSlip) + fastness);
+
+    // Both directions share the tyre's grip: each is asked as if all slip went its way, and gives its share.
+    slipRatio = ideal.ratio * rho;
+    slipAngle = ideal.angle * rho;
+    const TyreCoefficients& t = coefficients;
+    const float z = load * 0.001f;
+    const auto curve = [](float x, float bend, float shape) { return PseudoSin(shape * PseudoAtan(x + bend * (PseudoAtan(x) - x))); };
+
+    const float peakAhead = t.b1 * z + t.b2;
+    const float stiffAhead = (t.b3 * z + t.b4) * std::exp(-t.b5 * z) / (peakAhead * t.b0);
+    const float ahead = z * peakAhead * m_gripMaterial *
+                        curve(stiffAhead * 100 * slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
+    const float peakAside = t.a1 * z + t.a2;
+    const float stiffAside = t.a3 * PseudoSin(2 * PseudoAtan(z * kInverseLoad)) / (t.a0 * peakAside * z);
+    const float aside = z * peakAside * m_gripMaterial * curve(stiffAside * slipAngle, t.a6 * z + t.a7, t.a0);
+
+    Fx = ahead * longitudinalSlip / rho;
+    Fy = aside * lateralSlip / rho;
+    if (std::isnan(Fx)) Fx = 0;  // without any slip, or without load
+    if (std::isnan(Fy)) Fy = 0;
+}
+
+// Friction slows the wheel down to a stop, never beyond it.
+void Wheel::SpinAgainst(float torque, float reaction, float friction) {
+    const float change = Time::Delta() * multiplytotalRotationlInertia;
+    const float spin = angularVelocity + (torque - reaction) * change;
+    absangularVelocity = std::abs(spin);
+    angularVelocity = MoveTowards(spin, 0, friction * change);
+}
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#include "game/driving/vehicle/wheels.h"
+
+#include <array>
+
+#include "engine/types/type.h"
+#include "game/driving/vehicle/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+void Wheels::Initialise() {
+    const std::array corners{frontLeftWheel, frontRightWheel, rearLeftWheel, rearRightWheel};
+    if (initialised) return;
+    for (const Ref<Wheel>& corner : corners)
+        if (!corner || !corner->tireModel) return;
+    for (int i = 0; i < 4; i++) corners[i]->wheelPos = WheelPos(i + 1);
+    frontWheels = {frontLeftWheel, frontRightWheel};
+    rearWheels = {rearLeftWheel, rearRightWheel};
+    allWheels.assign(corners.begin(), corners.end());
+    allWheels.insert(allWheels.end(), otherWheels.begin(), otherWheels.end());
+    initialised = true;
+}
+
+float Wheels::GetSlip(int index) const {
+    const Wheel& wheel = *allWheels.at(index);
+    return wheel.slipRatio / wheel.idealSlipRatio;
+}
+
+void Wheels::Describe(Type<Wheels>& t) {
+    t.Name("Wheels").Base<Behaviour>();
+    t.Field("frontLeftWheel", &Wheels::frontLeftWheel);
+    t.Field("frontRightWheel", &Wheels::frontRightWheel);
+    t.Field("rearLeftWheel", &Wheels::rearLeftWheel);
+    t.Field("rearRightWheel", &Wheels::rearRightWheel);
+    t.Field("otherWheels", &Wheels::otherWheels);
+}
+
+}  // namespace game

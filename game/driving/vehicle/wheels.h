@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class Wheel;
+
+// The wheels of a truck: front left, front right, rear left, rear right, then any others.
+class Wheels final : public engine::Behaviour {
+public:
+    using Group = std::vector<engine::Ref<Wheel>>;
+
+    engine::Ref<Wheel> frontLeftWheel, frontRightWheel, rearLeftWheel, rearRightWheel;
+    Group otherWheels;
+
+    Group frontWheels, rearWheels, allWheels;
+
+    void Initialise();                  // nothing unless all four corners have a tyre
+    float GetSlip(int index) const;     // 1: at its best grip
+
+    static void Describe(engine::Type<Wheels>&);
+
+private:
+    bool initialised = false;
+};
+
+}  // namespace game
