@@ -12,7 +12,7 @@ public:
     uint32_t gameCameras = ~Of({5, 9, 16, 27, 28}), uiCameras = Of({5});
     uint32_t truckBody = Of({7, 8}), wheels = Of({11});
 
-    static Layers& Instance();                // made when the scene has none
+    static Layers& Instance();  // made when the scene has none
 
     static void Describe(engine::Type<Layers>&);
 

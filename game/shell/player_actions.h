@@ -13,11 +13,11 @@ class PlayerAction {
 public:
     explicit PlayerAction(const char* name) : name(name) {}
 
-    float Value() const;                      // of an axis; 1 while a button is held
-    bool WasPressed() const;                  // a tap ended in this frame
-    bool IsPressed() const;                   // held
-    bool IsDown() const;                      // went down in this frame, or in this physics step
-    bool HasChanged();                        // since the last call
+    float Value() const;      // of an axis; 1 while a button is held
+    bool WasPressed() const;  // a tap ended in this frame
+    bool IsPressed() const;   // held
+    bool IsDown() const;      // went down in this frame, or in this physics step
+    bool HasChanged();        // since the last call
 
 private:
     engine::Action& Bound() const;

@@ -11,7 +11,7 @@ namespace game {
 
 void CameraFollow::OnLateUpdate() {
     if (!target) return;
-    const Vec3 ahead = target->Forward(), back = Normalise({-ahead.x, 0, -ahead.z});
+    const Vec3 ahead = target->Forward(), back = Normalise(Vec3{-ahead.x, 0, -ahead.z});
     if (!freeRotation && Length(back) > 0.5f) behind = Normalise(SmoothDamp(behind, back, swing, 0.35f, Time::Delta()));
     const Vec3 looked = target->Position() + Vec3::Up() * LookAtHeight;
     const Vec3 place = target->Position() + behind * distance + Vec3::Up() * height;

@@ -12,9 +12,9 @@ public:
     bool failuresEnabled = false;  // mechanical failures may happen
     int destroyedWheels = 0;
 
-    void WheelSample(const Wheel&) {}                                  // in each physics step
-    void DriveSample(float rpmShare, float torque) {}                  // the same
-    void WheelCollision(const Wheel&, int layer, float power) {}       // a hard hit
+    void WheelSample(const Wheel&) {}                             // in each physics step
+    void DriveSample(float rpmShare, float torque) {}             // the same
+    void WheelCollision(const Wheel&, int layer, float power) {}  // a hard hit
     void BodyCollision(const engine::Collision&) {}
 
     static void Describe(engine::Type<DamageController>&);

@@ -8,23 +8,23 @@ class CarController;
 // smooths them itself.
 class InputBase {
 public:
-    float throttle = 0, braking = 0;          // 0 to 1
-    float steering = 0, rearSteering = 0;     // -1 is left
+    float throttle = 0, braking = 0;       // 0 to 1
+    float steering = 0, rearSteering = 0;  // -1 is left
     float handbrake = 0;
-    bool ClutchDisengaged = false;            // the clutch is held out, for a launch
-    float RawThrottle = 0;                    // as pressed, also while it does not count
-    float trackPercentage = 0;                // of the race line, 0 to 1
-    bool isBase = true;                       // nobody drives
+    bool ClutchDisengaged = false;  // the clutch is held out, for a launch
+    float RawThrottle = 0;          // as pressed, also while it does not count
+    float trackPercentage = 0;      // of the race line, 0 to 1
+    bool isBase = true;             // nobody drives
     bool isAI = false, isInit = false;
     bool blocked = true;
 
     virtual ~InputBase() = default;
     virtual void Initialise(CarController&) { isInit = true; }
     virtual void DeInitialise(CarController&) {}
-    virtual void ManualUpdate(CarController&) {}        // each physics step, before the values are read
-    virtual void ManualFixedUpdate(CarController&) {}   // later in the same step: counts from the next one
-    virtual void ManualSlowUpdate(CarController&) {}    // every 0.25 s in races
-    virtual void ManualAIUpdate(CarController&) {}      // every 0.1 s
+    virtual void ManualUpdate(CarController&) {}       // each physics step, before the values are read
+    virtual void ManualFixedUpdate(CarController&) {}  // later in the same step: counts from the next one
+    virtual void ManualSlowUpdate(CarController&) {}   // every 0.25 s in races
+    virtual void ManualAIUpdate(CarController&) {}     // every 0.1 s
 };
 
 // A truck that stands still.

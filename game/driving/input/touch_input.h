@@ -10,10 +10,10 @@ enum class InputMode { Tap, Accelerometer, Joystick };
 class InputiPhone final : public InputBase {
 public:
     InputMode steeringMode, throttleMode;
-    bool AllowInput = false;                  // false before the start, and while a run is frozen
-    float ThrottleOverride = 0;               // what a mode forces meanwhile
+    bool AllowInput = false;     // false before the start, and while a run is frozen
+    float ThrottleOverride = 0;  // what a mode forces meanwhile
     bool ThrottleOverrideUsed = false;
-    float cooldown = 2;                       // seconds until the next respawn or action counts
+    float cooldown = 2;  // seconds until the next respawn or action counts
 
     InputiPhone(InputMode steering, InputMode throttle);
 

@@ -10,10 +10,10 @@ public:
     explicit TrickMachine(const CarController&);
 
     int OnGroundWheels = 0;
-    double AllWheelsLastAirTime = 0;             // when all wheels were last in the air
+    double AllWheelsLastAirTime = 0;  // when all wheels were last in the air
 
-    void ManualUpdate() {}                       // every 0.2 s
-    void ManualFastUpdate();                     // every 0.1 s
+    void ManualUpdate() {}    // every 0.2 s
+    void ManualFastUpdate();  // every 0.1 s
     void CancelTrick() {}
 
 private:

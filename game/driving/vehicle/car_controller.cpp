@@ -19,7 +19,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kBrakeAbove = 25;              // km/h: faster, the truck brakes before it turns round
+static constexpr float kBrakeAbove = 25;  // km/h: faster, the truck brakes before it turns round
 static constexpr float WheelieMinNoseUp = 0.05f, WheelieMinRearLoad = 0.7f, WheelieMaxClimbSpeed = 2.5f;
 
 void CarController::OnPhysics() {

@@ -47,7 +47,7 @@ public:
     Vec3 centerOfMassOffset;
 
     // ---- The rig, while initialised ----
-    Ref<engine::Body> chassis, front, back;      // front is back on trucks without a front body
+    Ref<engine::Body> chassis, front, back;  // front is back on trucks without a front body
     Ref<engine::ConfigurableJoint> cFront, cBack;
     Ref<Wheels> wheels;
     Ref<CarDynamics> cardynamics;
@@ -57,18 +57,18 @@ public:
     std::shared_ptr<InputBase> inputController;  // never null
 
     bool player = false, isAI = false, isInit = false;
-    bool ReplayDriven = false;                   // a replay moves the truck
+    bool ReplayDriven = false;  // a replay moves the truck
 
     // ---- Driving ----
     float throttleInput = 0, brakeInput = 0, steerInput = 0, rearSteerInput = 0;  // as asked
     float throttle = 0, brake = 0, handbrake = 0, steering = 0;                   // as given
     float throttleSign = 1;
     bool reverse = false;
-    float maxSteer = 1, steerTime = 0.1f, steerReleaseTime = 0.1f;                // seconds for a full turn of the wheel
+    float maxSteer = 1, steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
     bool steerAssistance = true, TCS = true, ESP = true;
 
-    float xAngle = 0, yAngle = 0, zAngle = 0;    // of the chassis, degrees
-    float fVelo = 0, veloKmh = 0;                // m/s, km/h
+    float xAngle = 0, yAngle = 0, zAngle = 0;  // of the chassis, degrees
+    float fVelo = 0, veloKmh = 0;              // m/s, km/h
     Vec3 localVelocity;
     float absSteerInput = 0, absAngularVelocityY = 0;
     Vec3 LastGroundNormal = Vec3::Up();
@@ -81,10 +81,10 @@ public:
     void Initialise(bool player, const HorsePower& = {}, float powerMultiplier = 3.4f, bool onHardMode = false);
     void DeInitialise();
     void AddController(std::shared_ptr<InputBase>);
-    void GetSteeringValues(float sensitivity);   // 0 to 1
+    void GetSteeringValues(float sensitivity);  // 0 to 1
     void SetTractionControl(bool enabled);
     bool GetTractionControl() const { return _tractionControlEnabled; }
-    float TotalWeight() const;                   // kg, with the wheels
+    float TotalWeight() const;  // kg, with the wheels
 
     // ---- Placement ----
     void MoveTo(Vec3 position, Quat rotation);
@@ -139,13 +139,13 @@ private:
     float ShockSag(const engine::ConfigurableJoint*, float authoredRate) const;
     float TyreSink() const;
     std::optional<float> GetContactLift() const;
-    engine::Task<> SeatOnSprings();
+    engine::Task<void> SeatOnSprings();
 
     bool isStarted = false, _tractionControlEnabled = true;
-    Pose orgFront, orgBack;                      // at rest, under the chassis
-    float orgRendererHeight = 0;                 // of the chassis above the tyres' lowest point
+    Pose orgFront, orgBack;       // at rest, under the chassis
+    float orgRendererHeight = 0;  // of the chassis above the tyres' lowest point
 
-    double fullLock = 0;                         // since when the steering is at its stop
+    double fullLock = 0;  // since when the steering is at its stop
     bool enteredFullLock = false;
     float lastAngle = 0, totalAngle = 0;
     Pose lastGrounded;

@@ -41,7 +41,7 @@ public:
     void SetCarParams();                      // hands them to the wheels
     void SetTires(const std::string& name);
     void SetBrakes();
-    float LateralSlip() const;                // of the wheel that slips most, with its sign
+    float LateralSlip() const;  // of the wheel that slips most, with its sign
 
     void OnPhysics() override;
 

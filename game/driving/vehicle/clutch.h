@@ -7,9 +7,9 @@ class Clutch {
 public:
     float slidingFriction = 0.27f, radius = 0.15f, area = 1;  // the radius in metres
     float maxPressure = 20000, maxTorque = 0;
-    float threshold = 0.005f;                                 // difference of speeds that locks it, by pressure
+    float threshold = 0.005f;  // difference of speeds that locks it, by pressure
     float pressure = 0;
-    float clutch_position = 0;                                // 0 open, 1 closed
+    float clutch_position = 0;  // 0 open, 1 closed
     bool locked = false;
 
     // The torque that it passes while it slips; 0 when locked. Speeds in rad/s.

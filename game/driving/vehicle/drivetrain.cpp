@@ -93,8 +93,7 @@ void Drivetrain::Step(float seconds) {
     currentPower = CalcEnginePower(rpm, true, powerMultiplier);
     // The engine turns the truck against itself: that lifts the nose under power.
     if (!carcontroller->inputController->isBase && allowClutch) body->AddOwnTorque({-3 * torque, 0, 0});
-    engineInertia =
-        Lerp(engineInertiaMax, engineInertiaMin, (rpm - minRPM) / (maxRPM - minRPM)) * powerMultiplier;
+    engineInertia = Lerp(engineInertiaMax, engineInertiaMin, (rpm - minRPM) / (maxRPM - minRPM)) * powerMultiplier;
     velo = Length(body->Velocity());
 
     OperateClutch(seconds);
@@ -185,7 +184,8 @@ void Drivetrain::FindEngineTorque() {
 
 // Wheels on their bare rims don't count, as long as another one has a tyre.
 Drivetrain::Differential Drivetrain::AverageWheels() {
-    const auto tyres = std::ranges::count_if(poweredWheels, [](const auto& wheel) { return wheel->Enabled() && !wheel->rimRide; });
+    const auto tyres =
+        std::ranges::count_if(poweredWheels, [](const auto& wheel) { return wheel->Enabled() && !wheel->rimRide; });
     _ignoreRims = tyres > 0;
     Differential differential{tyres > 0 ? 1 / float(tyres) : drivetrainFraction, 0};
     for (const Ref<Wheel>& wheel : poweredWheels)
@@ -253,7 +253,8 @@ float Drivetrain::AxleScale(const Wheel& wheel) const {
 float Drivetrain::WheelDamageScale(const Wheel& wheel) const {
     const float scale = wheel.driveTorqueScale * wheel.damageDifferentialTorqueScale;
     // In reverse the engine does the braking, so weak brakes count as long as the truck still rolls ahead.
-    const bool braking = gearRatios[gear] < 0 && Dot(carcontroller->back->Velocity(), carcontroller->GetTransform().Forward()) > 0.5f;
+    const bool braking =
+        gearRatios[gear] < 0 && Dot(carcontroller->back->Velocity(), carcontroller->GetTransform().Forward()) > 0.5f;
     return braking ? scale * wheel.damageBrakeTorqueScale : scale;
 }
 

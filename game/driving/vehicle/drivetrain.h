@@ -36,7 +36,8 @@ public:
     Transmissions transmission = Transmissions::RWD;
     Engine engine = Engine::Petrol;
     Steering steering = Steering::AWS;
-    std::vector<float> gearRatios{-2.66f, 0, 2.66f, 1.91f, 1.39f, 1, 0.71f};  // reverse gears, a 0 for neutral, forward gears
+    std::vector<float> gearRatios{-2.66f, 0, 2.66f, 1.91f,
+                                  1.39f,  1, 0.71f};  // reverse gears, a 0 for neutral, forward gears
     float finalDriveRatio = 6.09f;
     float maxPower = 210, maxPowerRPM = 5000;
     float minRPM = 1000, maxRPM = 6000;  // the second follows from the power
@@ -100,7 +101,7 @@ public:
 
 private:
     struct Differential {
-        float share;     // of each wheel in the mean
+        float share;  // of each wheel in the mean
         float meanSpeed;
     };
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <optional>
 
 #include "game/driving/vehicle/drivetrain.h"
 
@@ -43,7 +44,8 @@ void Drivetrain::CalcengineMaxTorque() {
 
 // The least throttle that keeps the engine running.
 void Drivetrain::CalcIdleThrottle() {
-    const float needed = CalcEngineFrictionTorque(powerMultiplier, minRPM), given = CalcEngineTorqueInt(powerMultiplier, minRPM);
+    const float needed = CalcEngineFrictionTorque(powerMultiplier, minRPM),
+                given = CalcEngineTorqueInt(powerMultiplier, minRPM);
     idlethrottle = given > 0 ? std::min(std::ceil(needed / given * 10000) / 10000, 1.f) : 1;
     idlethrottleMinRPMDown = idlethrottle;
 }

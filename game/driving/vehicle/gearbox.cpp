@@ -72,7 +72,8 @@ void Drivetrain::ChooseGear() {
         // Also when nothing was shifted: in the air the wait begins anew in each step.
         CanShiftAgain = false;
         ShiftDelay = Time::Now();
-    } else if (rpm <= shiftDownRPM && gear != first && gear != firstReverse && gear != neutral && CanShiftAgain && OnGround()) {
+    } else if (rpm <= shiftDownRPM && gear != first && gear != firstReverse && gear != neutral && CanShiftAgain &&
+               OnGround()) {
         throttle = 0;
         if (velo < 3) Shift(first);
         else if (forwardGear) ShiftDown();

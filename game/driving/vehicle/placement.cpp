@@ -21,9 +21,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float TyreVerticalRate = 104000;     // N/m
+static constexpr float TyreVerticalRate = 104000;  // N/m
 static constexpr int SeatSteps = 16;
-static constexpr float SeatSettleSpeed = 0.15f;       // m/s
+static constexpr float SeatSettleSpeed = 0.15f;  // m/s
 
 void CarController::RestoreAxles() {
     truckRigidbodyFront->GetTransform().SetLocalPose(orgFront.position, orgFront.rotation);
@@ -68,7 +68,8 @@ void CarController::Respawn(bool moveBackward) {
     probe(moveBackward ? origin - 0.5f * forward : origin);
     for (int i = 0; i < 4; i++) probe(allWheels[i]->GetTransform().Position());
 
-    MoveTo(ground + Vec3::Up() * (orgRendererHeight * place.WorldScale().y), Quat::Look(Normalise({forward.x, 0, forward.z})));
+    MoveTo(ground + Vec3::Up() * (orgRendererHeight * place.WorldScale().y),
+           Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     for (Body* body : {chassis.Get(), back.Get(), front.Get()}) {
         body->SetVelocity({});
         body->SetSpin({});

@@ -41,8 +41,8 @@ void CarController::DetectDonut() {
     if (lastAngle == 0) lastAngle = yAngle;
     totalAngle += DeltaAngle(yAngle, lastAngle);
     lastAngle = yAngle;
-    isCyclone = std::abs(totalAngle) >= 180 &&
-                absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
+    isCyclone =
+        std::abs(totalAngle) >= 180 && absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
     if (isCyclone) isLastResort = false;
     FollowWith(GetTransform(), isCyclone);
 }

@@ -7,12 +7,12 @@
 
 namespace game {
 
-const TyreCoefficients kReferenceTyre{1.5f, -40, 1600, 2600, 8.7f, -0.24f, 1, -0.29f, 17.8f,
-                                      1.5f, -80, 1950, 23.3f, 390, 0.05f, 0, 0.055f, -0.024f};
-const TyreCoefficients kFrontTruckTyre{1.4f, 0, 1400, 2300, 4.7f, -0.24f, 1, -0.29f, 17.8f,
-                                       1.5f, 0, 3600, 23.3f, 370, 0.1f, 0, 0.055f, -0.024f};
-const TyreCoefficients kRearTruckTyre{1.4f, 0, 1100, 2300, 12.7f, -0.24f, 1, -0.29f, 17.8f,
-                                      1.5f, 0, 3600, 23.3f, 370, 0.1f, 0, 0.055f, -0.024f};
+const TyreCoefficients kReferenceTyre{1.5f, -40, 1600, 2600,  8.7f, -0.24f, 1, -0.29f, 17.8f,
+                                      1.5f, -80, 1950, 23.3f, 390,  0.05f,  0, 0.055f, -0.024f};
+const TyreCoefficients kFrontTruckTyre{1.4f, 0, 1400, 2300,  4.7f, -0.24f, 1, -0.29f, 17.8f,
+                                       1.5f, 0, 3600, 23.3f, 370,  0.1f,   0, 0.055f, -0.024f};
+const TyreCoefficients kRearTruckTyre{1.4f, 0, 1100, 2300,  12.7f, -0.24f, 1, -0.29f, 17.8f,
+                                      1.5f, 0, 3600, 23.3f, 370,   0.1f,   0, 0.055f, -0.024f};
 
 float CalcLongitudinalForce(float z, float slipRatio, float grip, const TyreCoefficients& t) {
     const float peak = t.b1 * z + t.b2;

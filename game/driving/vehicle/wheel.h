@@ -7,6 +7,7 @@
 #include "engine/core/colour.h"
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
+#include "engine/scene/transform.h"
 #include "game/driving/vehicle/tyre_tables.h"
 
 namespace engine {

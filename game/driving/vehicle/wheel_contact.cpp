@@ -4,6 +4,7 @@
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/physics/query.h"
 #include "engine/scene/scene_object.h"
@@ -228,7 +229,8 @@ Vec3 Wheel::SteepFaceForce(float push, Vec3 normal, const TireRateData& rates) {
     const float approach = std::clamp(-calcNormalVelocity / FaceGripFullApproach, 0.f, 1.f);
     const float slip = angularVelocity * radius - wheelRoadVelo;
     const float enough = std::abs(slip) / (step * (1 / body->Mass() + radius * radius * multiplytotalRotationlInertia));
-    const float grip = climb * approach * (slip < 0 ? -steep : steep) * std::min(std::max(push, 0.f) * rates.faceGrip, enough);
+    const float grip =
+        climb * approach * (slip < 0 ? -steep : steep) * std::min(std::max(push, 0.f) * rates.faceGrip, enough);
     angularVelocity -= multiplytotalRotationlInertia * step * radius * grip;
     return force + forwardNormal * grip;
 }

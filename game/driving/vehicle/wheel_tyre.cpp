@@ -99,12 +99,14 @@ void Wheel::CalcForces(float load) {
     slipAngle = ideal.angle * rho;
     const TyreCoefficients& t = coefficients;
     const float z = load * 0.001f;
-    const auto curve = [](float x, float bend, float shape) { return PseudoSin(shape * PseudoAtan(x + bend * (PseudoAtan(x) - x))); };
+    const auto curve = [](float x, float bend, float shape) {
+        return PseudoSin(shape * PseudoAtan(x + bend * (PseudoAtan(x) - x)));
+    };
 
     const float peakAhead = t.b1 * z + t.b2;
     const float stiffAhead = (t.b3 * z + t.b4) * std::exp(-t.b5 * z) / (peakAhead * t.b0);
-    const float ahead = z * peakAhead * m_gripMaterial *
-                        curve(stiffAhead * 100 * slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
+    const float ahead =
+        z * peakAhead * m_gripMaterial * curve(stiffAhead * 100 * slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
     const float peakAside = t.a1 * z + t.a2;
     const float stiffAside = t.a3 * PseudoSin(2 * PseudoAtan(z * kInverseLoad)) / (t.a0 * peakAside * z);
     const float aside = z * peakAside * m_gripMaterial * curve(stiffAside * slipAngle, t.a6 * z + t.a7, t.a0);

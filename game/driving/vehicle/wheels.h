@@ -18,8 +18,8 @@ public:
 
     Group frontWheels, rearWheels, allWheels;
 
-    void Initialise();                  // nothing unless all four corners have a tyre
-    float GetSlip(int index) const;     // 1: at its best grip
+    void Initialise();               // nothing unless all four corners have a tyre
+    float GetSlip(int index) const;  // 1: at its best grip
 
     static void Describe(engine::Type<Wheels>&);
 
