@@ -4,7 +4,7 @@
 
 #include "engine/core/time.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 namespace game {
 

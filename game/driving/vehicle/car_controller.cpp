@@ -13,7 +13,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 

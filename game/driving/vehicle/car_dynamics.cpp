@@ -10,8 +10,8 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/driving/vehicle/wheel.h"
-#include "game/driving/vehicle/wheels.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheels.h"
 
 using namespace engine;
 

@@ -12,8 +12,8 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/input/input_base.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/driving/vehicle/wheel.h"
-#include "game/driving/vehicle/wheels.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheels.h"
 
 using namespace engine;
 

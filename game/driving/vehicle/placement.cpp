@@ -10,11 +10,11 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/truck/truck_parts.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 #include "game/shell/layers.h"
 
 using namespace engine;

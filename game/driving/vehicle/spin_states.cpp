@@ -10,7 +10,7 @@
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 

@@ -9,13 +9,13 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/truck/truck_parts.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/driving/vehicle/wheel.h"
-#include "game/driving/vehicle/wheels.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheels.h"
 #include "game/shell/layers.h"
 
 using namespace engine;

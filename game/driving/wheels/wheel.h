@@ -8,7 +8,7 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
-#include "game/driving/vehicle/tyre_tables.h"
+#include "game/driving/wheels/tyre_tables.h"
 
 namespace engine {
 class Body;

@@ -7,7 +7,7 @@
 #include "game/driving/input/input_base.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 

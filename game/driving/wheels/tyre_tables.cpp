@@ -1,4 +1,4 @@
-#include "game/driving/vehicle/tyre_tables.h"
+#include "game/driving/wheels/tyre_tables.h"
 
 #include <cmath>
 #include <list>

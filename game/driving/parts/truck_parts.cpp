@@ -1,4 +1,4 @@
-#include "game/driving/truck/truck_parts.h"
+#include "game/driving/parts/truck_parts.h"
 
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"

@@ -1,9 +1,9 @@
-#include "game/driving/vehicle/wheels.h"
+#include "game/driving/wheels/wheels.h"
 
 #include <array>
 
 #include "engine/types/type.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 

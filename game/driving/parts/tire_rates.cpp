@@ -1,4 +1,4 @@
-#include "game/driving/vehicle/tire_rates.h"
+#include "game/driving/parts/tire_rates.h"
 
 namespace game {
 

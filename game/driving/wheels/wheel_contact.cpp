@@ -10,10 +10,10 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/parts/tire_rates.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
-#include "game/driving/vehicle/tire_rates.h"
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 

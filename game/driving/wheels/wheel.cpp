@@ -1,5 +1,5 @@
 // How a wheel begins and ends, and how the garage changes its shape.
-#include "game/driving/vehicle/wheel.h"
+#include "game/driving/wheels/wheel.h"
 
 #include <algorithm>
 #include <cmath>
