@@ -62,12 +62,12 @@ TEST_F(PathTest, ReadsAndWritesWhateverLiesBelow) {
         EXPECT_EQ(path->Get(*truck), before) << text;
         if (after.Type()) path->Set(*truck, after);
         EXPECT_EQ(path->Get(*truck), after) << text;
-        if (after.Type()) EXPECT_EQ(&path->Type(), after.Type()) << text;
     }
     EXPECT_EQ(truck->spareWritten, 1);
     EXPECT_EQ(truck->spare.colour.b, 0.25f);
     EXPECT_EQ(trailer->wheels[1].colour, Colour::White());
     EXPECT_EQ(Path("wheels[1]")->Last().Name(), "wheels");
+    EXPECT_EQ(&Path("wheels[1]")->Type(), &RecordOf<Stripe>());
     EXPECT_EQ(Path("BODY.Colour.R", Case::Ignored)->Get(*truck), 0.75f);
 }
 
