@@ -122,16 +122,10 @@ void Member::Set(Target target, const Value& value) const {
         return;
     }
     void* const self = Self(target);
-    const detail::Signature& signature = *code_->setter->signature;
-    if (signature.count != 1) Refuse(*this, "it needs an index");
-    if (!detail::Fits(*signature.parameters->type, value)) RefuseValue(*this, "value", *signature.parameters->type, value);
+    if (!Parameters().empty()) Refuse(*this, "it needs an index");
+    if (!detail::Fits(*type_, value)) RefuseValue(*this, "value", *type_, value);
     Value argument = value;
     Invoke(*code_->setter, self, {&argument, 1}, {});
-}
-
-void Member::Copy(Target from, Target to) const {
-    if (kind_ == MemberKind::Field && CanWrite()) detail::Assign(*type_, Place(to), Place(from));
-    else Set(to, Get(from));
 }
 
 bool Member::Same(Target target, const Value& value) const {
@@ -150,6 +144,7 @@ Value Member::Invoke(const Function& function, void* self, std::span<Value> argu
     Value result;
     detail::CallFrame frame{function.code, self, arguments.data(), result, types};
     function.run(frame);
+    if (result.Type() && result.Type() != type_ && result.Type() == type_->Definition()) detail::SetForm(result, *type_);
     return result;
 }
 
@@ -163,31 +158,28 @@ void Member::RunEvent(const Target& target, detail::CallFrame& frame) const {
 Value Member::Call(Target target, std::span<Value> arguments, TypeArguments types) const {
     if (kind_ == MemberKind::Field || kind_ == MemberKind::Event) Refuse(*this, "it cannot be called");
     void* const self = Self(target);
-    const detail::Signature* signature = code_->function.signature;
-    const Function* function = &code_->function;
-    if (code_->setter && arguments.size() == signature->count + 1) {  // an indexer's, or a property's
-        function = code_->setter;
-        signature = function->signature;
-    }
-    if (arguments.size() != signature->count)
+    const std::span<const Parameter> parameters = Parameters();
+    const bool writes = CanWrite() && arguments.size() == parameters.size() + 1;  // a property, the value last
+    if (arguments.size() != parameters.size() + writes)
         Refuse(*this,
-               "it takes " + std::to_string(signature->count) + " arguments, not " + std::to_string(arguments.size()));
+               "it takes " + std::to_string(parameters.size()) + " arguments, not " + std::to_string(arguments.size()));
+    const Function& function = writes ? *code_->setter : code_->function;
+    const auto typeOf = [&](std::size_t i) -> const TypeRecord& {
+        return i < parameters.size() ? *parameters[i].type : *type_;
+    };
 
     std::size_t fitting = 0;
-    while (fitting < arguments.size() && detail::Fits(*signature->parameters[fitting].type, arguments[fitting])) fitting++;
-    if (fitting == arguments.size()) return Invoke(*function, self, arguments, types);
+    while (fitting < arguments.size() && detail::Fits(typeOf(fitting), arguments[fitting])) fitting++;
+    if (fitting == arguments.size()) return Invoke(function, self, arguments, types);
 
     // The caller's own values stay as they are, but for those that the function writes to.
     List<Value> adapted(arguments.begin(), arguments.end());
-    for (std::size_t i = fitting; i < adapted.size(); i++) {
-        const std::span<const Parameter> parameters = Parameters();
-        if (!Adapt(*signature->parameters[i].type, adapted[i]))
-            RefuseValue(*this, i < parameters.size() ? parameters[i].name : "value", *signature->parameters[i].type,
-                        arguments[i]);
-    }
-    Value result = Invoke(*function, self, {adapted.data(), adapted.size()}, types);
-    for (std::size_t i = 0; i < adapted.size(); i++)
-        if (signature->parameters[i].byReference) arguments[i] = adapted[i];
+    for (std::size_t i = fitting; i < adapted.size(); i++)
+        if (!Adapt(typeOf(i), adapted[i]))
+            RefuseValue(*this, i < parameters.size() ? parameters[i].name : "value", typeOf(i), arguments[i]);
+    Value result = Invoke(function, self, {adapted.data(), adapted.size()}, types);
+    for (std::size_t i = 0; i < parameters.size(); i++)
+        if (parameters[i].byReference) arguments[i] = adapted[i];
     return result;
 }
 

@@ -8,8 +8,8 @@ namespace engine::detail {
 Value WrapShared(const std::type_info& itsClass, const TypeRecord& as, std::shared_ptr<void> whole) {
     const ClassPlace place = FindClass(itsClass, as);
     Value value;
-    SlotAccess::SetType(value, *place.nearest);
     void* const object = static_cast<std::byte*>(whole.get()) + place.offset;
+    SlotAccess::SetType(value, FormOf(*place.nearest, object));
     ::new (SlotAccess::Shared(value)) std::shared_ptr<void>(std::move(whole), object);
     return value;
 }

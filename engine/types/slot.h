@@ -8,10 +8,13 @@
 // a Ref<T>, of a shared class a std::shared_ptr<T>. For the source files of this folder.
 namespace engine {
 
+struct GenericObject;
+
 class SlotAccess {
 public:
     static const detail::Storage& Of(const TypeRecord& type) { return type.storage_; }
     static auto* Details(const TypeRecord& type) { return type.described_; }
+    static const auto& Whole(const TypeRecord& type) { return type.Whole(); }
 
     static ObjectRef& Reference(Value& value) { return *reinterpret_cast<ObjectRef*>(value.bytes_); }
     static const ObjectRef& Reference(const Value& value) { return *reinterpret_cast<const ObjectRef*>(value.bytes_); }
@@ -30,6 +33,9 @@ struct ClassPlace {
 ClassPlace FindClass(const std::type_info& itsClass, const TypeRecord& as);
 void* InstanceOf(Object&, const TypeRecord& itsClass);                     // where it begins as that
 const Object& ObjectIn(const TypeRecord& itsClass, const void* instance);  // the way back
+const TypeRecord& FormOf(const TypeRecord& itsClass, void* object);        // the closed type of an object of a definition
+GenericObject* GenericIn(const TypeRecord& itsClass, void* object);        // nullptr: it has no forms
+void SetForm(Value&, const TypeRecord& closed);                            // of one that its definition describes
 void* Upcast(void* object, const TypeRecord& from, const TypeRecord& to);  // nullptr: it is none
 
 const ListAccess* ItemsOf(const TypeRecord&);  // of lists, and of optionals as lists of none or one

@@ -1,10 +1,7 @@
 #include "engine/types/table.h"
 
-#include <cxxabi.h>
-
 #include <algorithm>
 #include <functional>
-#include <mutex>
 #include <string>
 #include <unordered_map>
 
@@ -13,7 +10,6 @@
 namespace engine {
 
 using detail::Ancestor;
-using detail::ClassPlace;
 using detail::Registration;
 
 namespace {
@@ -26,8 +22,6 @@ struct Table {
     std::vector<const TypeRecord*> all;
     std::unordered_map<std::string_view, const TypeRecord*> byName;
     std::unordered_map<const TypeRecord*, std::vector<Ancestor>> bases;  // while it starts
-    std::unordered_map<std::string_view, const TypeRecord*> containers;  // by name
-    std::recursive_mutex naming;                                         // for containers: they may come later
     bool started = false;
 };
 Table& Data() {
@@ -35,60 +29,7 @@ Table& Data() {
     return *table;
 }
 
-// The records of classes by the address of their run-time type, in an open table of at most half its size.
-struct ClassTable {
-    struct Entry {
-        const std::type_info* itsClass;
-        const TypeRecord* record;
-    };
-    std::vector<Entry> entries{{}};
-
-    static std::size_t Hash(const std::type_info* itsClass) {
-        return std::size_t(reinterpret_cast<uintptr_t>(itsClass) >> 3) * 0x9E3779B97F4A7C15u >> 40;
-    }
-    void Resize(std::size_t count) {
-        std::size_t size = 64;
-        while (size < count * 2) size *= 2;
-        entries.assign(size, {});
-    }
-    Entry& Place(const std::type_info* itsClass) {
-        const std::size_t mask = entries.size() - 1;
-        std::size_t i = Hash(itsClass) & mask;
-        while (entries[i].itsClass && entries[i].itsClass != itsClass) i = (i + 1) & mask;
-        return entries[i];
-    }
-};
-ClassTable classes;
-
 [[noreturn]] void Stop(const std::string& why) { throw InvalidOperation("Types::Start: " + why); }
-
-std::string_view PrefixOf(Kind container) {
-    return container == Kind::List ? "List<" : container == Kind::Map ? "Map<" : "Optional<";
-}
-// "List<Engine.Vec3>", "Func<System.Int32, System.Boolean>".
-std::string NameOf(const TypeRecord& type, std::string_view (TypeRecord::*nameOf)() const) {
-    const detail::Storage& storage = SlotAccess::Of(type);
-    std::vector<const TypeRecord*> arguments;
-    std::string name;
-    if (type.GetKind() == Kind::Callback) {
-        const auto* const signature = static_cast<const detail::Signature*>(storage.access);
-        for (uint32_t i = 0; i < signature->count; i++) arguments.push_back(signature->parameters[i].type);
-        const bool isAction = signature->result == &RecordOf<void>();
-        if (!isAction) arguments.push_back(signature->result);
-        name = isAction ? "Action" : "Func";
-        if (arguments.empty()) return name;
-        name += '<';
-    } else {
-        if (storage.key) arguments.push_back(storage.key);
-        arguments.push_back(storage.element);
-        name = PrefixOf(type.GetKind());
-    }
-    for (const TypeRecord* argument : arguments) name.append((argument->*nameOf)()).append(", ");
-    name.resize(name.size() - 2);
-    return name + '>';
-}
-
-bool IsContainer(Kind kind) { return kind == Kind::List || kind == Kind::Map || kind == Kind::Optional; }
 
 // Void is also what a record says that nobody described.
 bool IsKnown(const TypeRecord& type) {
@@ -105,6 +46,9 @@ bool IsStorable(const TypeRecord& type) {
     if (!detail::IsReference(storage.kind) && storage.kind != Kind::Struct) return true;
     return SlotAccess::Details(type) && SlotAccess::Details(type)->isStorable;
 }
+
+// Definitions and closed types get the records that are meant in their place.
+const TypeRecord& Meant(const TypeRecord& type) { return TypeTable::Substitute(type, {}); }
 
 }  // namespace
 
@@ -150,8 +94,7 @@ void TypeTable::Run(const Registration& registration) {
     details.members = Memory().Keep(draft.members);
     details.hashes = Memory().Keep(draft.hashes);
     Data().bases.emplace(&registration.type, draft.bases);
-    if (detail::IsReference(registration.type.GetKind()))
-        classes.Place(&registration.runtime) = {&registration.runtime, &registration.type};
+    if (detail::IsReference(registration.type.GetKind())) EnterClass(registration.runtime, registration.type);
 }
 
 // Works out what follows from the bases, which are resolved first.
@@ -163,13 +106,14 @@ void TypeTable::Resolve(TypeRecord::Described& details, TypeRecord& type) {
         if (std::ranges::find(list, std::invoke(field, item), field) == list.end()) list.push_back(item);
     };
     for (const Ancestor& direct : Data().bases[&type]) {
-        TypeRecord::Described* const base = direct.type->described_;
-        if (!base) Stop(std::string(details.name) + " has a base that nobody described");
-        Resolve(*base, const_cast<TypeRecord&>(*direct.type));
-        if (!details.base && direct.type->GetKind() != Kind::Interface) details.base = direct.type;
-        for (const Ancestor& above : base->ancestors)
+        const TypeRecord& base = Meant(*direct.type);
+        const TypeRecord& described = base.Definition() ? *base.Definition() : base;
+        if (!described.described_) Stop(std::string(details.name) + " has a base that nobody described");
+        Resolve(*described.described_, const_cast<TypeRecord&>(described));
+        if (!details.base && base.GetKind() != Kind::Interface) details.base = &base;
+        for (const Ancestor& above : base.Whole().ancestors)
             append(ancestors, Ancestor{above.type, direct.offset + above.offset}, &Ancestor::type);
-        for (const Member* member : base->stored) append(stored, member, std::identity());
+        for (const Member* member : base.Whole().stored) append(stored, member, std::identity());
     }
     for (const Member& member : details.members)
         if (member.IsStored()) stored.push_back(&member);
@@ -222,135 +166,40 @@ void TypeTable::HideNested() {
         }
 }
 
+// The lists and callbacks of members, and the closed types that they mean.
+void TypeTable::EnterAllMentioned() {
+    for (const TypeRecord* type : Current().containers) EnterMentioned(type);
+    for (const TypeRecord* type : Data().all)
+        for (const Member& member : type->described_->members) {
+            EnterMentioned(member.type_);
+            for (const Parameter& parameter : member.Parameters()) EnterMentioned(parameter.type);
+        }
+    for (const TypeRecord* type : Data().all)
+        for (const Member& member : type->described_->members) SubstituteIn(const_cast<Member&>(member), {});
+}
+
 void TypeTable::Start() {
     if (std::exchange(Data().started, true)) return;
     std::size_t count = 0;
     for (const Registration* each = firstRegistration; each; each = each->next) count++;
-    classes.Resize(count);
+    MakeRoomForClasses(count);
     NamePlainKinds();
     for (const Registration* each = firstRegistration; each; each = each->next) Run(*each);
+    EnterAllMentioned();
     for (const TypeRecord* type : Data().all) Resolve(*type->described_, const_cast<TypeRecord&>(*type));
     SortAndCheck();
-    EnterContainers();
     HideNested();
     Data().bases.clear();
 }
 
-// Lists, callbacks and the like come from the code that mentions them, and are described when somebody asks.
-const TypeRecord::Described& TypeTable::Describe(const TypeRecord& type) {
-    static const TypeRecord::Described unknown;
-    const Kind kind = type.GetKind();
-    if (!IsContainer(kind) && kind != Kind::Callback) return unknown;
-    const std::string name = NameOf(type, &TypeRecord::Name), shortName = NameOf(type, &TypeRecord::ShortName);
-
-    const std::lock_guard lock(Data().naming);
-    TypeRecord& record = const_cast<TypeRecord&>(type);
-    if (record.described_) return *record.described_;
-    auto* const details = Memory().Make<TypeRecord::Described>();
-    details->name = Memory().KeepText(name);
-    details->shortName = Memory().KeepText(shortName);
-    details->space = details->module = "System";
-    details->isSealed = true;
-    details->ancestors = Memory().Keep(std::vector<Ancestor>{{&type, 0}});
-    if (kind == Kind::Callback) AddInvoke(*details, type);
-    __atomic_store_n(&record.described_, details, __ATOMIC_RELEASE);
-    return *details;
-}
-
-void TypeTable::AddInvoke(TypeRecord::Described& details, const TypeRecord& callback) {
-    const auto* const signature = static_cast<const detail::Signature*>(callback.storage_.access);
-    const Literal name = "Invoke";
-    Member member;
-    member.name_ = name.text;
-    member.nameLength_ = name.length;
-    member.kind_ = MemberKind::Method;
-    member.owner_ = &callback;
-    member.type_ = signature->result;
-    member.code_ = Memory().Make<Member::Code>(detail::Function(*signature, &detail::InvokeCallback, signature, false));
-    member.more_ = Memory().Make<Member::More>(ParametersOf(*signature));
-    details.members = Memory().Keep(std::vector{member});
-    details.hashes = Memory().Keep(std::vector{name.hash});
-}
-
-std::span<Parameter> TypeTable::ParametersOf(const detail::Signature& signature) {
-    std::vector<Parameter> parameters;
-    for (const detail::ParameterType& type : std::span(signature.parameters, signature.count))
-        parameters.push_back({{}, type.type, type.byReference, false, false, nullptr});
-    return Memory().Keep(parameters);
-}
-
-// Those that members and parameters mention, and those inside them.
-void TypeTable::EnterContainers() {
-    Table& table = Data();
-    const auto enter = [&](const auto& self, const TypeRecord* type) -> void {
-        if (!type || !IsContainer(type->GetKind())) return;
-        table.containers.emplace(type->Name(), type);
-        self(self, type->storage_.element);
-        self(self, type->storage_.key);
-    };
-    for (const TypeRecord* type : table.draft.containers) enter(enter, type);
-    for (const TypeRecord* type : table.all)
-        for (const Member& member : type->Members()) {
-            enter(enter, &member.Type());
-            for (const Parameter& parameter : member.Parameters()) enter(enter, parameter.type);
-        }
-}
-
-const TypeRecord& TypeTable::ContainerOf(Kind kind, const TypeRecord& element) {
-    const std::string name = std::string(PrefixOf(kind)).append(element.Name()) + '>';
-    const std::lock_guard lock(Data().naming);
-    if (const auto known = Data().containers.find(name); known != Data().containers.end()) return *known->second;
-    auto* const made =
-        new (Memory().Take(sizeof(TypeRecord))) TypeRecord(detail::Storage{.kind = kind, .element = &element});
-    Data().containers.emplace(made->Name(), made);
-    return *made;
-}
-
+// The closed list of what data may name.
 const TypeRecord* TypeTable::FindStorable(std::string_view name) {
-    const TypeRecord* type = Types::Find(name);
-    if (!type && name.ends_with('>')) {
-        const std::lock_guard lock(Data().naming);
-        const auto known = Data().containers.find(name);
-        if (known != Data().containers.end() && known->second->storage_.access) type = known->second;
-    }
-    constexpr Kind kNotByName[] = {Kind::Void, Kind::Any, Kind::Optional, Kind::Type};
-    return type && IsStorable(*type) && std::ranges::find(kNotByName, type->GetKind()) == std::end(kNotByName) ? type
-                                                                                                               : nullptr;
-}
-
-// Looks above classes that nobody described, as private ones of the engine are.
-ClassPlace detail::FindClass(const std::type_info& itsClass, const TypeRecord& as) {
-    if (const TypeRecord* record = classes.Place(&itsClass).record) return {record->Is(as) ? record : nullptr, 0};
-    if (auto* single = dynamic_cast<const abi::__si_class_type_info*>(&itsClass)) return FindClass(*single->__base_type, as);
-    if (auto* several = dynamic_cast<const abi::__vmi_class_type_info*>(&itsClass))
-        for (unsigned i = 0; i < several->__base_count; i++) {
-            const abi::__base_class_type_info& base = several->__base_info[i];
-            const ClassPlace place = FindClass(*base.__base_type, as);
-            if (place.nearest) return {place.nearest, base.__offset() + place.offset};
-        }
-    return {nullptr, 0};
-}
-
-void* detail::InstanceOf(Object& object, const TypeRecord& itsClass) {
-    return reinterpret_cast<std::byte*>(&object) - SlotAccess::Details(itsClass)->object;
-}
-
-const Object& detail::ObjectIn(const TypeRecord& itsClass, const void* instance) {
-    return *reinterpret_cast<const Object*>(static_cast<const std::byte*>(instance) + SlotAccess::Details(itsClass)->object);
-}
-
-void* detail::Upcast(void* object, const TypeRecord& from, const TypeRecord& to) {
-    if (!object || &from == &to) return object;
-    for (const Ancestor& above : SlotAccess::Details(from)->ancestors)
-        if (above.type == &to) return static_cast<std::byte*>(object) + above.offset;
-    return nullptr;
-}
-
-const TypeRecord& RecordOf(const Object& object) {
-    const std::type_info& itsClass = typeid(object);
-    if (const TypeRecord* record = classes.Place(&itsClass).record) return *record;
-    const TypeRecord* nearest = detail::FindClass(itsClass, RecordOf<Object>()).nearest;
-    return nearest ? *nearest : RecordOf<Object>();
+    const TypeRecord* const type = name.ends_with('>') ? FindMade(name) : Types::Find(name);
+    constexpr Kind kNeverNamed[] = {Kind::Void, Kind::Any, Kind::Optional, Kind::Type, Kind::Callback, Kind::Argument};
+    if (!type || std::ranges::find(kNeverNamed, type->GetKind()) != std::end(kNeverNamed)) return nullptr;
+    const detail::Storage& storage = type->storage_;
+    const bool isKnownToCode = storage.kind != Kind::List || storage.access;
+    return isKnownToCode && IsStorable(*type) ? type : nullptr;
 }
 
 void Types::Start() { TypeTable::Start(); }

@@ -29,13 +29,18 @@ public:
     static detail::Arena& Memory();
     static Draft& Current();
 
-    static const TypeRecord::Described& Describe(const TypeRecord&);  // one that has no registration
-    static std::span<Parameter> ParametersOf(const detail::Signature&);
-    static const TypeRecord& ContainerOf(Kind, const TypeRecord& element);
-    static const TypeRecord* FindStorable(std::string_view name);  // nullptr: data must not name it
-    static void NamePlainKinds();                                  // in builtin.cpp
+    static void NamePlainKinds();  // in builtin.cpp
     static void Name(TypeRecord&, std::string_view full, std::string_view module);
     static TypeRecord::Described& Add(TypeRecord&);
+    static const TypeRecord* FindStorable(std::string_view name);  // nullptr: data must not name it
+
+    // Types without a registration, in generic.cpp.
+    static const TypeRecord::Described& Describe(const TypeRecord&);
+    static const TypeRecord& FindOrMake(const detail::Storage&);
+    static const TypeRecord& CloseDefinition(const TypeRecord&, TypeArguments);
+    static const TypeRecord& Substitute(const TypeRecord&, TypeArguments);
+    static void Fill(const TypeRecord& closed);
+    static std::span<Parameter> ParametersOf(const detail::Signature&);
 
 private:
     static void Run(const detail::Registration&);
@@ -43,8 +48,13 @@ private:
     static void SortAndCheck();
     static void CheckMembers(const TypeRecord&);
     static void HideNested();
-    static void EnterContainers();
+    static void EnterAllMentioned();
+    static void EnterMentioned(const TypeRecord*);
+    static const TypeRecord* FindMade(std::string_view name);
+    static void SubstituteIn(Member&, TypeArguments);
     static void AddInvoke(TypeRecord::Described&, const TypeRecord& callback);
+    static void MakeRoomForClasses(std::size_t count);  // in classes.cpp
+    static void EnterClass(const std::type_info&, const TypeRecord&);
 };
 
 }  // namespace engine

@@ -44,7 +44,8 @@ void TypeDescription::SetTrait(Trait trait) {
     }
 }
 
-void TypeDescription::SetArguments(std::initializer_list<const char*> names) {
+void TypeDescription::SetArguments(std::initializer_list<const char*> names, std::ptrdiff_t form) {
+    type_.described_->form = form;
     type_.described_->argumentNames = TypeTable::Memory().Keep(std::vector<std::string_view>(names.begin(), names.end()));
 }
 void TypeDescription::SetRow(List<Value> (*write)(const void*), void (*read)(void*, std::span<const Value>)) {
@@ -103,6 +104,9 @@ MemberDescription TypeDescription::AddFunction(Literal name, MemberKind kind, co
 }
 
 void TypeDescription::AddSetter(MemberDescription& property, const Function& setter) {
+    const detail::Signature& takes = *setter.signature;
+    if (!takes.count || takes.parameters[takes.count - 1].type != property.member_.type_)
+        throw InvalidOperation(std::string(property.member_.Name()) + " is set with another type than it has");
     const_cast<Member::Code*>(property.member_.code_)->setter = TypeTable::Memory().Make<Function>(setter);
     property.member_.flags_ |= Member::kWritable;
 }
