@@ -128,6 +128,11 @@ void Member::Set(Target target, const Value& value) const {
     Invoke(*code_->setter, self, {&argument, 1}, {});
 }
 
+void Member::Copy(Target from, Target to) const {
+    if (kind_ == MemberKind::Field && CanWrite()) detail::Assign(*type_, Place(to), Place(from));
+    else Set(to, Get(from));
+}
+
 bool Member::Same(Target target, const Value& value) const {
     if (const void* place = Place(target)) return detail::Holds(*type_, place, value);
     return Get(target) == value;
