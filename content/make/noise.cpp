@@ -37,4 +37,21 @@ float Bumps(Vec3 at, int layers) {
     return sum / all;
 }
 
+float TiledBumps(Vec2 at, int waves, int seed, int layers) {
+    float sum = 0, height = 0.5f, all = 0;
+    for (int layer = 0; layer < layers; layer++, waves *= 2, height *= 0.5f) {
+        const float fx = std::floor(at.x * float(waves)), fy = std::floor(at.y * float(waves));
+        const auto round = [](float t) { return t * t * (3 - 2 * t); };
+        const float u = round(at.x * float(waves) - fx), v = round(at.y * float(waves) - fy);
+        const auto dice = [&](int dx, int dy) {
+            const auto around = [&](float f, int d) { return ((int(f) + d) % waves + waves) % waves; };
+            return Dice(around(fx, dx), around(fy, dy), seed + 31 * layer);
+        };
+        const float low = dice(0, 0) * (1 - u) + dice(1, 0) * u, high = dice(0, 1) * (1 - u) + dice(1, 1) * u;
+        sum += height * (low * (1 - v) + high * v);
+        all += height;
+    }
+    return sum / all;
+}
+
 }  // namespace game::make

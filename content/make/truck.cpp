@@ -5,6 +5,9 @@
 //       coat #5d7686                         paint, layer on layer: see paint/
 //       trim                                 what is screwed on: see parts/parts.h
 //       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
+// `truck prop` makes a car to be crushed, which stands on its own wheels:
+//       arches radius=0.36 base=1.32 height=0.33 inner=0.55
+//       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
 // Recipes draw in a space whose y = 0 lies 1.60 m above the ground, with the axles at z = 1.72 and -1.72.
 
 #include "content/make/body/hull.h"
@@ -18,17 +21,21 @@ namespace {
 
 using engine::MeshData;
 
-constexpr float kGround = -1.60f, kAxle = 1.72f, kTyre = 0.84f;
+// The room that wheels need. Height: of their middle; inner: how near they come to the middle of the truck.
+struct Arches {
+    float radius = 1.01f, base = 1.72f, height = -0.76f, inner = 0.55f;
+};
 constexpr Vec3 kOnChassis{0, 0.65f, 0};         // where the drawing space lies on a chassis
 constexpr std::size_t kMostTriangles = 10'900;  // code that dents keeps them in 16 bits
 
-// What a truck needs on any shape: room for its tyres, and no floor.
-void CutForChassis(std::vector<Solid>& solids, float lift) {
-    for (const float z : {kAxle, -kAxle}) {
-        Solid arch{.use = Solid::Use::Cut, .front = {{0.55f, -3}, {0.55f, 3}, {4, 3}, {4, -3}}, .round = 0};
+// Every shape gets room for its wheels, and no floor.
+void CutForWheels(std::vector<Solid>& solids, const Arches& arches) {
+    for (const float z : {arches.base, -arches.base}) {
+        const float inner = arches.inner;
+        Solid arch{.use = Solid::Use::Cut, .front = {{inner, -3}, {inner, 3}, {4, 3}, {4, -3}}, .round = 0};
         for (int i = 0; i < 40; i++) {
-            const float a = 6.2831853f * float(i) / 40, r = kTyre + 0.17f;
-            arch.side.push_back({z + r * std::cos(a), kGround + kTyre - lift + r * std::sin(a)});
+            const float a = 6.2831853f * float(i) / 40;
+            arch.side.push_back({z + arches.radius * std::cos(a), arches.height + arches.radius * std::sin(a)});
         }
         solids.push_back(std::move(arch));
     }
@@ -43,21 +50,23 @@ void CutForChassis(std::vector<Solid>& solids, float lift) {
 class TruckWriter {
 public:
     TruckWriter(const Node& recipe, std::string_view path)
-        : path_(path),
-          shift_(kOnChassis + Vec3{0, recipe.Get("lift", 0.f), 0} - recipe.Get("offset", kOnChassis)),
-          texture_(recipe.Get("texture", 1024)) {
+        : path_(path), texture_(recipe.Get("texture", 1024)), cell_(recipe.Get("cell", 0.07f)) {
+        isProp_ = !recipe.plain.empty() && recipe.plain[0] == "prop";
+        const float lift = recipe.Get("lift", 0.f);
+        if (!isProp_) shift_ = kOnChassis + Vec3{0, lift, 0} - recipe.Get("offset", kOnChassis);
+        arches_.height -= lift;
         Read(recipe.children);
         if (solids_.empty()) recipe.Fail("A truck needs a shape");
-        CutForChassis(solids_, recipe.Get("lift", 0.f));
+        CutForWheels(solids_, arches_);
     }
 
     MadeFiles Write() {
         const Shape shape(solids_);
-        text_ = "object " + LastName(path_) + " layer=Truck\n";
+        text_ = "object " + LastName(path_) + (isProp_ ? " layer=Crushable\n" : " layer=Truck\n");
         WriteShell(shape);
         WriteGlass(shape);
         WriteTrim();
-        WritePlaces(shape);
+        if (!isProp_) WritePlaces(shape);
         Add(files_, path_ + ".template", text_);
         return std::move(files_);
     }
@@ -71,10 +80,27 @@ private:
             if (line.word == "like") Read(ReadRecipe(line.At<std::string>(0) + ".truck").children);
             else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
             else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
+            else if (line.word == "arches") ReadArches(line);
+            else if (line.word == "colours") WriteColours(line);
             else if (palette_.contains(line.word)) ReadPalette({line}, palette_);
             else if (Paint paint = PaintKind::Read(line)) paints_.push_back(std::move(paint));
             else line.Fail("A truck has no \"" + line.word + "\"");
         }
+    }
+
+    void ReadArches(const Node& line) {
+        arches_ = {line.Get("radius", arches_.radius), line.Get("base", arches_.base), line.Get("height", arches_.height),
+                   line.Get("inner", arches_.inner)};
+    }
+
+    void WriteColours(const Node& line) {
+        for (std::size_t i = 0; i < line.plain.size(); i++)
+            WritePaint("Paint" + std::to_string(i + 1), "  _Color " + line.At<std::string>(i) + "\n");
+    }
+    void WritePaint(const std::string& name, const std::string& more) {
+        Add(files_, path_ + "/" + name + ".material",
+            "material Truck/Body\n  _MainTex " + path_ + "/Paint\n  _PrimerTex " + path_ + "/Primer\n  _Smoothness 1\n" +
+                more);
     }
 
     // Wide bodies get larger triangles.
@@ -93,7 +119,8 @@ private:
             return use == Solid::Use::Cut || use == Solid::Use::Window ? Contour::kDropped : uint8_t(use);
         };
         const Surface surface =
-            Trace({.distance = [&](Vec3 p) { return shape.Body(p); }, .kindAt = kindAt, .box = shape.Box()}, kMostTriangles);
+            Trace({.distance = [&](Vec3 p) { return shape.Body(p); }, .kindAt = kindAt, .box = shape.Box(), .cell = cell_},
+                  kMostTriangles);
         Skin skin = MakeSkin(surface, shape, texture_);
         files_.emplace(path_ + "/Paint.png", WritePng(Bake(skin, shape, paints_, texture_)));
         const Paint bare[] = {[](const Spot& at, Colour& c) {  // what is under the paint
@@ -108,8 +135,7 @@ private:
         }
         Add(files_, path_ + "/Shell.mesh", skin.mesh);
         Add(files_, path_ + "/Hull.mesh", Hull(skin.mesh.points));
-        Add(files_, path_ + "/Paint.material",
-            "material Truck/Body\n  _MainTex " + path_ + "/Paint\n  _PrimerTex " + path_ + "/Primer\n  _Smoothness 1\n");
+        WritePaint("Paint", "");
         AddPiece("Shell", path_ + "/Paint, Body/inside");
         text_ += "    MeshCollider sharedMesh=" + path_ + "/Hull convex=true\n";
     }
@@ -158,6 +184,9 @@ private:
     std::string path_, text_;
     Vec3 shift_;  // from the drawing space to the body's own
     int texture_;
+    float cell_;  // metres, of the shell's triangles
+    bool isProp_ = false;
+    Arches arches_;
     std::vector<Solid> solids_;
     std::vector<Paint> paints_;
     Palette palette_ = StandardPalette();

@@ -198,9 +198,13 @@ void LodGroup::Enter(bool active) {
 void Renderer::Describe(Type<Renderer>& t) {
     t.Name("Engine.Renderer").Module("Engine").Base<Component>();
     t.Property("enabled", &Renderer::Enabled, &Renderer::SetEnabled).Stored();
-    t.Property("sharedMaterials", &Renderer::SharedMaterials, [](Renderer& renderer, const List<Material*>& materials) {
-         renderer.SetSharedMaterials({materials.data(), materials.size()});
-     }).Stored();
+    t.Property("sharedMaterials", &Renderer::SharedMaterials,
+               [](Renderer& renderer, const std::vector<Ref<Material>>& given) {
+                   List<Material*> materials;
+                   for (const Ref<Material>& material : given) materials.push_back(material.Get());
+                   renderer.SetSharedMaterials({materials.data(), materials.size()});
+               })
+        .Stored();
     t.Property(
         "sharedMaterial", [](Renderer& renderer) { return renderer.SharedMaterial(); },
         [](Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); });

@@ -140,12 +140,22 @@ float Shape::Skin(Vec3 p) const {
     return d;
 }
 
-float Shape::Cuts(Vec3 p, Solid::Use& nearest) const {
+// Windows only make a hole in the surface that they look through, and are no deeper than that takes: a roof that is hollow
+// below would be too thin to be traced.
+constexpr float kWindowDepth = 0.14f;
+
+bool Shape::IsOpened(const Solid& window, Vec3 p, float skin) const {
+    if (skin < -kWindowDepth) return false;
+    const Vec3 normal = Normal(p);
+    return window.side.empty() ? std::fabs(normal.z) > 0.25f : std::fabs(normal.x) > 0.45f;
+}
+
+float Shape::Cuts(Vec3 p, float skin, Solid::Use& nearest) const {
     float d = kInfinity;
     for (const Solid& solid : taken_) {
         const float e = solid.Distance(p);
-        if (e >= d) continue;
-        d = e;
+        if (e >= d || (solid.use == Solid::Use::Window && e < 0 && !IsOpened(solid, p, skin))) continue;
+        d = solid.use == Solid::Use::Window ? std::max(e, -skin - kWindowDepth) : e;
         nearest = solid.use;
     }
     return d;
@@ -160,7 +170,8 @@ float Shape::Windows(Vec3 p) const {
 
 float Shape::Body(Vec3 p) const {
     Solid::Use use;
-    return std::max(Skin(p), -Cuts(p, use));
+    const float skin = Skin(p);
+    return std::max(skin, -Cuts(p, skin, use));
 }
 
 // A little smaller than the skin and larger than the openings, so that the panes lie behind the frames.
@@ -171,7 +182,8 @@ bool Shape::OnPane(Vec3 p) const { return Skin(p) + kPaneDepth > Windows(p) - kP
 
 Solid::Use Shape::MadeBy(Vec3 p) const {
     Solid::Use use = Solid::Use::Add;
-    return -Cuts(p, use) > Skin(p) ? use : Solid::Use::Add;
+    const float skin = Skin(p);
+    return -Cuts(p, skin, use) > skin ? use : Solid::Use::Add;
 }
 
 Vec3 Shape::Normal(Vec3 p) const {

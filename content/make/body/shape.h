@@ -63,7 +63,8 @@ public:
     engine::Bounds Box() const;  // with some room
 
 private:
-    float Cuts(Vec3, Solid::Use&) const;
+    float Cuts(Vec3, float skin, Solid::Use&) const;
+    bool IsOpened(const Solid& window, Vec3, float skin) const;
 
     std::vector<Solid> added_, taken_;
 };

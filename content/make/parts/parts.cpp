@@ -64,6 +64,7 @@ private:
         else if (word == "turn") Turn(line);
         else if (word == "coil") Coil(line);
         else if (word == "plate") Plate(line);
+        else if (word == "picture") Picture(line);
         else if (word == "tyre") BuildTyre({.radius = line.Get("radius", 0.84f), .width = line.Get("width", 1.06f)}, b_);
         else if (word == "rim")
             BuildRim({.radius = line.Get("radius", 0.4f), .width = line.Get("width", 1.f)}, b_, palette_);
@@ -85,6 +86,19 @@ private:
         const Vec3 from = line.At<Vec3>(0), to = line.At<Vec3>(1);
         const Within within(b_, Towards(from, to - from));
         b_.Coil(Distance(from, to), line.Get("radius", 0.08f), line.Get("wire", 0.012f), line.Get("turns", 8.f));
+    }
+
+    void Picture(const Node& line) {
+        const Vec3 c = line.At<Vec3>(0);
+        const Vec2 half = line.At<Vec2>(1) * 0.5f;
+        const engine::Vec4 part = line.Get("part", engine::Vec4{0, 0, 1, 1});  // least corner, size
+        const auto corner = [&](float x, float y) {
+            const Vec2 uv{part.x + part.z * (0.5f - x / 2), part.y + part.w * (0.5f + y / 2)};
+            return b_.Corner(c + Vec3{x * half.x, y * half.y, 0}, Vec3::Forward(), uv);
+        };
+        const uint32_t first = corner(1, -1);
+        corner(1, 1), corner(-1, 1), corner(-1, -1);
+        b_.Quad(first, first + 1, first + 2, first + 3);
     }
 
     void Plate(const Node& line) {

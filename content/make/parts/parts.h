@@ -21,6 +21,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 //     coil 0,0,0 0,0.5,0 radius=0.1 wire=0.012 turns=8
 //     plate 0,0 1,0 0,1 thick=0.01 at= turn=       an outline, in the plane of x and y
 //     tyre radius=0.84 width=1.06   rim radius=0.4 width=1
+//     picture 0,1,0 2,1 part=0,0,1,1               a flat picture that looks along z: middle, size, and what it shows
 //     use Chassis/shock                            the lines of another .part
 // And those that hold others:
 //     at 0,1,0 turn=0,90,0 size=1,1,1   mirror (also at -x)   row 5 step=0,0,0.2   ring 8 axis=0,0,1

@@ -1,0 +1,40 @@
+// Painted bodywork. The opacity of the paint's picture is its gloss. What has been scraped off shows the primer, and
+// what was struck has left its own colour there. Colours of corners are not for the eye: they say what gives way.
+//! texture _MainTex white "Paint"
+//! texture _PrimerTex grey "Primer"
+//! colour _Color 1 1 1 1 instance "Colour"
+//! float _Smoothness 1 range 0 1 "Gloss"
+//! float _Specular 1 range 0 1 "Reflections"
+//! vector _WindDirection 0 0 0 0 "Wind"
+//! float _RattleAmt 0 range 0 1 "Rattle"
+//! float _Percent 1 range 0 1 "Share that is there"
+//! texture _ScrapeMaskRT black "What is scraped off"
+//! texture _ScrapeDepositRT black "What came off others"
+//! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION
+//! tag RenderType Opaque queue 2000
+#ifdef VERTEX
+out vec2 uv;
+void main() {
+    uv = aUv * _MainTex_ST.xy + _MainTex_ST.zw;
+    vec3 point = ToWorld(aPoint);
+    if (_RattleAmt > 0.0) point += 0.012 * _RattleAmt * aColour.r * sin(time * 90.0 + aPoint.zxy * 7.0);
+    PlaceInWorld(point, NormalToWorld(aNormal));
+}
+#else
+in vec2 uv;
+void main() {
+    vec4 paint = texture(_MainTex, uv);
+    vec3 c = paint.rgb * _Color.rgb;
+    float gloss = paint.a * _Smoothness;
+#ifdef _SCRAPEREVEAL
+    float bare = texture(_ScrapeMaskRT, uv).r;
+    vec4 left = texture(_ScrapeDepositRT, uv);
+    c = mix(mix(c, texture(_PrimerTex, uv).rgb, bare), left.rgb, left.a);
+    gloss *= 1.0 - 0.7 * max(bare, left.a);
+#endif
+#ifdef OVERRIDE_TRANSITION
+    if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
+#endif
+    outColour = Lit(vec4(c, 1.0), worldNormal, gloss * _Specular);
+}
+#endif

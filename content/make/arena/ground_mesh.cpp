@@ -1,0 +1,107 @@
+#include "content/make/arena/ground_mesh.h"
+
+#include <algorithm>
+
+#include "content/make/noise.h"
+
+// Right-angled triangles that are halved again and again. A triangle is halved if that would move its longest side by too
+// much, or if one inside of it is: so neighbours always fit.
+namespace game::make {
+namespace {
+
+constexpr int kCells = Terrain::kCells, kSide = kCells + 1;
+constexpr float kInside = 0.022f, kOutside = 0.35f;  // metres that the mesh may lie off the ground
+
+struct Corner {
+    int x, z;
+};
+
+class Halver {
+public:
+    explicit Halver(const Terrain& terrain)
+        : t_(terrain), errors_(std::size_t(kSide) * kSide), arena_(errors_.size(), -1), land_(arena_) {}
+
+    GroundMesh Run() {
+        FindErrors();
+        Cut({0, 0}, {kCells, kCells}, {kCells, 0});
+        Cut({kCells, kCells}, {0, 0}, {0, kCells});
+        for (engine::MeshData* mesh : {&made_.arena, &made_.land}) mesh->box = engine::Bounds::Around(mesh->points);
+        return std::move(made_);
+    }
+
+private:
+    float& Error(Corner c) { return errors_[std::size_t(c.z) * kSide + c.x]; }
+    static Corner Middle(Corner a, Corner b) { return {(a.x + b.x) / 2, (a.z + b.z) / 2}; }
+    bool Inside(Corner c) const {
+        const Vec2 p = t_.PlaceOf(c.x, c.z);
+        return std::fabs(p.x) < t_.Inside().x + 0.6f && std::fabs(p.y) < t_.Inside().y + 0.6f;
+    }
+
+    // From the smallest triangles up. Each has its number: 1 in front, then for each halving which half it is.
+    void FindErrors() {
+        constexpr int kSmallest = 2 * kCells * kCells - 2, kParents = kSmallest - kCells * kCells;
+        for (int i = kSmallest - 1; i >= 0; i--) {
+            Corner a{0, 0}, b{0, 0}, c{0, 0};
+            int number = i + 2;
+            if (number & 1) b = {kCells, kCells}, c = {kCells, 0};
+            else a = {kCells, kCells}, c = {0, kCells};
+            while ((number >>= 1) > 1) {
+                const Corner middle = Middle(a, b);
+                if (number & 1) b = a, a = c;
+                else a = b, b = c;
+                c = middle;
+            }
+            const Corner middle = Middle(a, b);
+            float& error = Error(middle);
+            error = std::max(error, Off(a, b, middle));
+            if (i >= kParents) continue;
+            error = std::max({error, Error(Middle(a, c)), Error(Middle(b, c))});
+        }
+    }
+
+    // How wrong the long side is in its middle, as a share of what may be.
+    float Off(Corner a, Corner b, Corner middle) const {
+        const Terrain::Spot p = t_.At(a.x, a.z), q = t_.At(b.x, b.z), m = t_.At(middle.x, middle.z);
+        const float height = std::fabs((p.height + q.height) / 2 - m.height);
+        if (!Inside(middle)) return height / kOutside;
+        const float colour = std::fabs((p.dirt + q.dirt) / 2 - m.dirt) + std::fabs((p.trodden + q.trodden) / 2 - m.trodden);
+        return std::max(height / kInside, colour / 0.42f);
+    }
+
+    void Cut(Corner a, Corner b, Corner c) {
+        const Corner middle = Middle(a, b);
+        if (std::abs(a.x - c.x) + std::abs(a.z - c.z) > 1 && Error(middle) > 1) {
+            Cut(c, a, middle);
+            Cut(b, c, middle);
+            return;
+        }
+        const bool inside = Inside({(a.x + b.x + c.x) / 3, (a.z + b.z + c.z) / 3});
+        engine::MeshData& mesh = inside ? made_.arena : made_.land;
+        for (const Corner corner : {a, b, c}) mesh.indices.push_back(Index(corner, mesh, inside ? arena_ : land_));
+    }
+
+    uint32_t Index(Corner c, engine::MeshData& mesh, std::vector<int>& known) {
+        int& index = known[std::size_t(c.z) * kSide + c.x];
+        if (index >= 0) return uint32_t(index);
+        index = int(mesh.points.size());
+        const Vec2 p = t_.PlaceOf(c.x, c.z);
+        const Terrain::Spot spot = t_.At(c.x, c.z);
+        const auto height = [&](int x, int z) { return t_.At(std::clamp(x, 0, kCells), std::clamp(z, 0, kCells)).height; };
+        mesh.points.push_back({p.x, spot.height, p.y});
+        mesh.normals.push_back(Normalise(engine::Vec3{height(c.x - 1, c.z) - height(c.x + 1, c.z), 2 * t_.Cell(),
+                                                      height(c.x, c.z - 1) - height(c.x, c.z + 1)}));
+        mesh.colours.push_back(engine::Colour32(engine::Colour{spot.dirt, spot.gravel, spot.trodden}));
+        return uint32_t(index);
+    }
+
+    const Terrain& t_;
+    std::vector<float> errors_;
+    std::vector<int> arena_, land_;  // places in the meshes; -1: not there yet
+    GroundMesh made_;
+};
+
+}  // namespace
+
+GroundMesh MakeGround(const Terrain& terrain) { return Halver(terrain).Run(); }
+
+}  // namespace game::make

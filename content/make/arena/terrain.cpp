@@ -1,0 +1,147 @@
+#include "content/make/arena/terrain.h"
+
+#include <algorithm>
+
+#include "content/make/noise.h"
+#include "engine/core/threads.h"
+
+namespace game::make {
+namespace {
+
+constexpr float kAround = 110;   // metres of land beside the arena
+constexpr float kShoulder = 16;  // how far from the lane's middle it shapes the ground
+constexpr float kBank = 2.4f;    // the earth at the arena's edge, which carries the barriers
+
+}  // namespace
+
+Terrain::Terrain(const Lane& lane, Vec2 inside, int seed, float hills)
+    : lane_(lane),
+      inside_(inside),
+      seed_(seed),
+      hills_(hills),
+      cell_(std::max(0.5f, 2 * (std::max(inside.x, inside.y) + kAround) / kCells)) {}
+
+bool Terrain::Add(const Node& line) {
+    const auto forward = [&] {
+        const float turn = line.Get("turn", 0.f) * engine::kRadians;
+        return Vec2{std::sin(turn), std::cos(turn)};
+    };
+    const auto add = [&](Form form, Vec2 size, float height) {  // across, along
+        const Vec2 whole = line.Get("size", size);
+        reliefs_.push_back({form, line.At<Vec2>(0), forward(), whole / 2, line.Get("height", height)});
+    };
+    const auto cross = [&](float metres, float length, float height) {
+        const Lane::Place place = lane_.At(metres);
+        reliefs_.push_back({Form::Hump, place.at, place.forward, {Lane::kWidth / 2 + 1.5f, length / 2}, height});
+    };
+    if (line.word == "jump") {
+        cross(line.At<float>(0) * lane_.Length(), line.Get("length", 16.f), line.Get("height", 2.f));
+    } else if (line.word == "whoops") {
+        for (int i = 0; i < line.Get("count", 5); i++)
+            cross(line.At<float>(0) * lane_.Length() + float(i) * line.Get("step", 7.f), line.Get("step", 7.f),
+                  line.Get("height", 0.7f));
+    } else if (line.word == "table") add(Form::Table, {14, 32}, 3.5f);
+    else if (line.word == "kicker") add(Form::Kicker, {9, 10}, 2.6f);
+    else if (line.word == "mound") add(Form::Mound, {16, 16}, 3);
+    else if (line.word == "pyramid") add(Form::Pyramid, {20, 20}, 4);
+    else if (line.word == "wall") add(Form::Wall, {30, 12}, 5);
+    else return false;
+    return true;
+}
+
+float Terrain::Relief::HeightAt(Vec2 p) const {
+    const Vec2 off = p - at;
+    const float a = Dot(off, forward) / half.y, c = std::fabs(off.x * forward.y - off.y * forward.x) / half.x;
+    if (std::fabs(a) >= 1.3f || c >= 1.5f) return 0;
+    const float sides = Step(1.28f, 0.96f, c);
+    switch (form) {
+        case Form::Hump: return std::fabs(a) < 1 ? height * sides * (1 - a * a) * (1 - a * a) : 0;
+        case Form::Table: return height * Step(1, 0.5f, std::fabs(a)) * sides;
+        // Steep up to the lip, then down again at once.
+        case Form::Kicker:
+            return a > -1 ? height * std::pow(Clamp01((a + 1) / 1.86f), 1.6f) * Step(1.08f, 0.88f, a) * sides : 0;
+        case Form::Mound: return height * Step(1, 0.12f, Length(Vec2{a, c}));
+        case Form::Pyramid: return height * Clamp01((1 - std::max(std::fabs(a), c)) / 0.78f);
+        // Bends up like a wave, to ride along.
+        case Form::Wall: return height * std::pow(Clamp01((a + 1) / 1.7f), 2.2f) * Step(1.1f, 0.92f, a) * sides;
+    }
+    return 0;
+}
+
+// The nearest point of the lane, for all cells beside it.
+void Terrain::StampLane() {
+    tracks_.assign(std::size_t(kCells + 1) * (kCells + 1), {});
+    const int reach = int(kShoulder / cell_) + 2;
+    for (float m = 0; m <= lane_.Length(); m += 1) {
+        const Lane::Place place = lane_.At(m);
+        const Vec2 middle = place.at / cell_ + Vec2{kCells / 2, kCells / 2};
+        for (int z = std::max(0, int(middle.y) - reach); z <= std::min(kCells, int(middle.y) + reach); z++)
+            for (int x = std::max(0, int(middle.x) - reach); x <= std::min(kCells, int(middle.x) + reach); x++) {
+                const Vec2 off = PlaceOf(x, z) - place.at;
+                Track& track = tracks_[std::size_t(z) * (kCells + 1) + x];
+                if (std::fabs(Dot(off, place.forward)) > 1.2f) continue;  // another point is nearer
+                const float aside = Dot(off, place.Right());
+                if (std::fabs(aside) < std::fabs(track.aside)) track = {aside, m, place.bend};
+            }
+    }
+}
+
+Terrain::Spot Terrain::Sample(int x, int z) const {
+    const Vec2 p = PlaceOf(x, z);
+    const Track& track = tracks_[std::size_t(z) * (kCells + 1) + x];
+    const float beside = std::fabs(track.aside), onLane = Step(Lane::kWidth / 2 + 1.5f, Lane::kWidth / 2 - 1, beside);
+    const float seed = float(seed_) * 7.7f;
+    Spot spot;
+
+    // Rough ground, smoother where trucks race.
+    spot.height = (Bumps(p * 0.09f, seed, 3) - 0.5f) * 0.8f * (1 - 0.7f * onLane);
+
+    // Bends are banked: the earth is pushed up on their outer side.
+    const float outwards = track.aside * (track.bend > 0 ? -1.f : 1.f);
+    const float bank = Clamp01(std::fabs(track.bend) * 45) * 2.6f;
+    if (beside < kShoulder) spot.height += bank * Step(3, 12, outwards) * Step(16, 12.5f, outwards);
+
+    float relief = 0;
+    for (const Relief& r : reliefs_) relief = std::max(relief, r.HeightAt(p));
+    spot.height += relief;
+
+    // A wall of earth around the arena, and the land behind it.
+    const float out = std::max(std::fabs(p.x) - inside_.x, std::fabs(p.y) - inside_.y);
+    spot.height += kBank * Step(-6, -0.5f, out);
+    const float land = Step(30, 100, out) * hills_;
+    spot.height +=
+        land * (0.4f + 1.2f * Bumps(p * 0.016f, seed + 3, 3)) + Step(2, 9, out) * (0.9f * Bumps(p * 0.05f, seed, 2) - 2);
+
+    // Dirt where it is driven on, gravel on its edges and slopes, ruts that shine.
+    const float patches = Bumps(p * 0.06f, seed + 9, 3), grain = Bumps(p * 0.7f, seed, 2);
+    spot.dirt = std::max({onLane, Step(0.25f, 0.8f, relief), Step(0.42f, 0.62f, patches)}) * Step(8, -3, out);
+    const float edge = Step(2.2f, 0, std::fabs(beside - Lane::kWidth / 2));
+    spot.gravel = Clamp01(std::max(0.8f * edge, 0.7f * Step(0.6f, 0.8f, Bumps(p * 0.11f, seed + 5, 3))) * (0.5f + grain));
+    const float wheel = std::min(std::fabs(beside - Lane::kTruck - 1.35f), std::fabs(beside - Lane::kTruck + 1.35f));
+    spot.trodden =
+        Clamp01(onLane * 0.75f * Step(0.8f, 0.25f, wheel) * (0.5f + 0.9f * grain) + 0.25f * Step(0.65f, 0.8f, patches));
+    spot.height -= 0.05f * onLane * Step(0.8f, 0.25f, wheel);
+    return spot;
+}
+
+void Terrain::Finish() {
+    StampLane();
+    spots_.resize(tracks_.size());
+    engine::Parallel::For(kCells + 1, 8, [&](int begin, int end) {
+        for (int z = begin; z < end; z++)
+            for (int x = 0; x <= kCells; x++) spots_[std::size_t(z) * (kCells + 1) + x] = Sample(x, z);
+    });
+}
+
+Terrain::Spot Terrain::At(Vec2 p) const {
+    const Vec2 at = p / cell_ + Vec2{kCells / 2, kCells / 2};
+    const int x = std::clamp(int(at.x), 0, kCells - 1), z = std::clamp(int(at.y), 0, kCells - 1);
+    const float u = Clamp01(at.x - float(x)), v = Clamp01(at.y - float(z));
+    const Spot a = At(x, z), b = At(x + 1, z), c = At(x, z + 1), d = At(x + 1, z + 1);
+    const auto mix = [&](float Spot::* value) {
+        return (a.*value * (1 - u) + b.*value * u) * (1 - v) + (c.*value * (1 - u) + d.*value * u) * v;
+    };
+    return {mix(&Spot::height), mix(&Spot::dirt), mix(&Spot::gravel), mix(&Spot::trodden)};
+}
+
+}  // namespace game::make

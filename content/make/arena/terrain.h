@@ -1,0 +1,68 @@
+#pragma once
+
+#include <vector>
+
+#include "content/make/arena/lane.h"
+#include "engine/assets/node.h"
+
+namespace game::make {
+
+using engine::Node;
+
+// The ground of an arena: where it rises, and what it is made of.
+class Terrain {
+public:
+    struct Spot {
+        float height = 0;
+        // Shares of the theme's second and third layer, and how trodden it is.
+        float dirt = 0, gravel = 0, trodden = 0;
+    };
+
+    // `inside`: half the size of the arena. Around it the land goes on; `hills` tells how high.
+    Terrain(const Lane&, Vec2 inside, int seed, float hills);
+
+    // Of lines such as:
+    //     jump 0.3 height=2.4 length=16            across the lane, at a share of its length
+    //     whoops 0.5 count=5 height=0.7 step=7     the same, several low ones
+    //     table 0,0 turn=90 size=16,36 height=4.5  flat on top; also: kicker, mound, pyramid, wall
+    // False: the line is none of these.
+    bool Add(const Node& line);
+
+    // All heights that are asked for must lie on this grid, once it is made.
+    void Finish();
+    static constexpr int kCells = 1024;   // a side
+    float Cell() const { return cell_; }  // metres
+    Spot At(int x, int z) const { return spots_[std::size_t(z) * (kCells + 1) + x]; }
+    Vec2 PlaceOf(int x, int z) const { return Vec2{float(x) - kCells / 2, float(z) - kCells / 2} * cell_; }
+    Spot At(Vec2) const;  // in between
+    float Height(Vec2 at) const { return At(at).height; }
+
+    Vec2 Inside() const { return inside_; }
+
+private:
+    enum class Form { Hump, Table, Kicker, Mound, Pyramid, Wall };
+    struct Relief {
+        Form form;
+        Vec2 at, forward;
+        Vec2 half;  // across, along
+        float height;
+
+        float HeightAt(Vec2) const;
+    };
+    struct Track {  // what the lane means for a place
+        float aside = 1e9f, along = 0, bend = 0;
+    };
+
+    void StampLane();
+    Spot Sample(int x, int z) const;
+
+    const Lane& lane_;
+    Vec2 inside_;
+    int seed_;
+    float hills_, cell_;
+    std::vector<Relief> reliefs_;
+    std::vector<Track> tracks_;
+    std::vector<Spot> spots_;
+};
+
+}  // namespace game::make

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/assets/node.h"
+#include "engine/core/colour.h"
+#include "engine/render/image.h"
+
+namespace game::make {
+
+using engine::Colour;
+using engine::Node;
+using engine::Vec2;
+
+// A picture that is still wet. Places run from 0,0 in the lower left to 1,1.
+class Canvas {
+public:
+    Canvas(int width, int height) : width(width), height(height), pixels(std::size_t(width) * height) {}
+
+    const int width, height;
+    std::vector<Colour> pixels;  // the lowest row first
+
+    Colour& At(int x, int y) { return pixels[std::size_t(y) * width + x]; }
+    // All pixels, side by side on all cores.
+    void ForAll(const std::function<void(Vec2 place, Colour&)>&);
+    // Lays a colour over what lies within `distance` < 0, in pixels.
+    void Draw(Colour, const std::function<float(Vec2 pixel)>& distance);
+
+    engine::Image Finish() const;
+};
+
+// Lays one line of a recipe onto the canvas. False: it knows no such line.
+//     fill #7a5a3a                                         lighter= height= : a colour; the alpha is height, or opacity
+//     noise #5a4028 waves=8 share=0.5 soft=0.2 layers=4    patches; share: how much they cover
+//     grain 0.2 waves=64                                   lighter and darker, higher and lower
+//     pebbles #b9a78f #6e5f50 across=24 share=0.6          round stones
+//     blades #5f8a2c #2f4a16 count=9000 length=0.05        grass
+//     cracks #2a1c12 across=7 width=0.01                   dried mud
+//     treads 4 width=0.13 depth=0.3                        tracks of big tyres
+//     planks 6 #3a2a1a                                     boards, upright
+//     studs 10 0.2                                         a plate with a tread pattern
+bool LayGround(const Node& line, Canvas&);
+//     box 0.5,0.5 0.3,0.2 #ff0000 round=0.05 width=0.01    shapes; with a width only their outline
+//     circle 0.5,0.5 0.3 #ff0000     line 0,0 1,1 0.5,0 #ff0000 width=0.02
+//     path "M3 12h18M12 3v18" #ffffff width=2              on a field of 24 by 24, y down, as icons are drawn
+//     text 0.5,0.5 0.3 "BIG AIR" #ffffff                   its middle, its height
+//     fade #000000 from=0,0 to=0,1                         from nothing to the colour
+//     checks 8 #ffffff #000000
+bool LayShape(const Node& line, Canvas&);
+//     people 24 frames=10 idle=7                           a strip of spectators for each frame, the first one lowest
+bool LayCrowd(const Node& line, Canvas&);
+
+}  // namespace game::make

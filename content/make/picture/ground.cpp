@@ -1,0 +1,175 @@
+// Grounds and surfaces. They repeat without a seam, and their alpha is their height.
+
+#include <algorithm>
+
+#include "content/make/noise.h"
+#include "content/make/paint/paint.h"
+#include "content/make/picture/canvas.h"
+
+namespace game::make {
+namespace {
+
+void Lift(Colour& c, float by) { c = {c.r, c.g, c.b, Clamp01(c.a + by)}; }
+Colour Lighter(Colour c, float by) { return {c.r * by, c.g * by, c.b * by, c.a}; }
+
+// Stones, or plates of mud: the cells around scattered points, on a grid that goes around.
+struct Cell {
+    float border;  // to the next one, in cells
+    int number;
+    Vec2 off;  // from its middle
+};
+Cell FindCell(Vec2 at, int across, int seed) {
+    const Vec2 q = at * float(across);
+    const int x = int(std::floor(q.x)), y = int(std::floor(q.y));
+    Vec2 first, second;
+    float near = 99, next = 99;
+    Cell cell{};
+    for (int j = y - 1; j <= y + 1; j++)
+        for (int i = x - 1; i <= x + 1; i++) {
+            const int u = (i + across) % across, v = (j + across) % across;
+            const Vec2 to = Vec2{float(i) + Dice(u, v, seed), float(j) + Dice(v, u, seed + 7)} - q;
+            const float d = Dot(to, to);
+            if (d < near) next = near, second = first, near = d, first = to, cell.number = u * 131 + v;
+            else if (d < next) next = d, second = to;
+        }
+    cell.border = Dot((first + second) * 0.5f, Normalise(second - first));
+    cell.off = first * -1.f;
+    return cell;
+}
+
+void Noise(const Node& line, Canvas& canvas) {
+    const Colour colour = ReadColour(line, 0);
+    const int waves = line.Get("waves", 8), layers = line.Get("layers", 4), seed = line.Get("seed", line.line);
+    const float share = line.Get("share", 0.5f), soft = line.Get("soft", 0.15f), lift = line.Get("lift", 0.f);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const float cover = Step(0.5f - soft, 0.5f + soft, TiledBumps(at, waves, seed, layers) + (share - 0.5f) * 0.6f);
+        c = Lerp(c, colour.WithAlpha(c.a), cover);
+        Lift(c, lift * cover);
+    });
+}
+
+void Grain(const Node& line, Canvas& canvas) {
+    const float strength = line.At<float>(0);
+    const int waves = line.Get("waves", 64), layers = line.Get("layers", 3), seed = line.Get("seed", line.line);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const float high = TiledBumps(at, waves, seed, layers) - 0.5f;
+        c = Lighter(c, 1 + 2 * strength * high);
+        Lift(c, strength * high);
+    });
+}
+
+void Pebbles(const Node& line, Canvas& canvas) {
+    const Colour light = ReadColour(line, 0), dark = ReadColour(line, 1);
+    const int across = line.Get("across", 24), seed = line.Get("seed", line.line);
+    const float share = line.Get("share", 0.6f);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const Cell cell = FindCell(at, across, seed);
+        if (Dice(cell.number, seed, 3) > share) return;
+        const float size = 0.08f + 0.2f * Dice(cell.number, seed, 4), inside = cell.border - size;
+        c = Lighter(c, 1 - 0.45f * Step(-0.16f, 0, inside));  // its shade
+        if (inside < 0) return;
+        const float round = Step(0, 0.16f, inside), lit = 0.78f + 0.5f * (cell.off.y - cell.off.x) * (1 - 0.5f * round);
+        c = Lighter(Lerp(dark, light, Dice(cell.number, seed, 5)), lit).WithAlpha(0.55f + 0.45f * round);
+    });
+}
+
+void Cracks(const Node& line, Canvas& canvas) {
+    const Colour colour = ReadColour(line, 0);
+    const int across = line.Get("across", 7), seed = line.Get("seed", line.line);
+    const float width = line.Get("width", 0.01f) * float(across);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const Vec2 bent = at + Vec2{TiledBumps(at, 12, seed, 2), TiledBumps(at, 12, seed + 5, 2)} * (0.3f / float(across));
+        const float border = FindCell(bent, across, seed).border, open = Step(width * 1.6f, width * 0.6f, border);
+        c = Lerp(c, colour.WithAlpha(0), open);
+        c = Lighter(c, 1 - 0.18f * Step(width * 6, width, border));
+    });
+}
+
+// Each blade is a short line that bends over; those that are drawn later stand higher.
+void Blades(const Node& line, Canvas& canvas) {
+    const Colour light = ReadColour(line, 0), dark = ReadColour(line, 1);
+    const int count = line.Get("count", 9000), seed = line.Get("seed", line.line);
+    const float length = line.Get("length", 0.05f) * float(canvas.width);
+    for (int i = 0; i < count; i++) {
+        const auto dice = [&](int k) { return Dice(i, k, seed); };
+        Vec2 p{dice(0) * float(canvas.width), dice(1) * float(canvas.height)};
+        const float way = 6.2832f * dice(2), bend = (dice(3) - 0.5f) * 0.12f, late = float(i) / float(count);
+        const Colour colour = Lerp(dark, light, late * 0.7f + 0.3f * dice(4));
+        const int steps = int(length * (0.5f + dice(5)));
+        for (int k = 0; k < steps; k++) {
+            const float a = way + bend * float(k), up = float(k) / float(steps);
+            p += Vec2{std::cos(a), std::sin(a)};
+            const auto around = [](float v, int size) { return (int(std::floor(v)) % size + size) % size; };
+            Colour& c = canvas.At(around(p.x, canvas.width), around(p.y, canvas.height));
+            c = Lerp(c, Lighter(colour, 0.75f + 0.4f * up).WithAlpha(0.3f + 0.7f * late * up), 0.85f);
+        }
+    }
+}
+
+// Where big tyres have rolled: their chevrons, pressed into the ground, in gentle bends from below to above.
+void Treads(const Node& line, Canvas& canvas) {
+    const int count = line.At<int>(0), seed = line.Get("seed", line.line);
+    const float width = line.Get("width", 0.13f), depth = line.Get("depth", 0.3f);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        for (int i = 0; i < count; i++) {
+            const auto dice = [&](int k) { return Dice(i, k, seed); };
+            const float turn = 6.2832f * at.y,
+                        middle = dice(0) + 0.05f * std::sin(turn + 6 * dice(1)) + 0.02f * std::sin(2 * turn + 6 * dice(2));
+            float aside = at.x - middle;
+            aside -= std::round(aside);
+            const float u = std::fabs(aside) / (width / 2);
+            if (u > 1.15f) continue;
+            const float pitch = 26, along = at.y * pitch + (dice(3) < 0.5f ? 0.9f : -0.9f) * u + (aside > 0 ? 0.5f : 0);
+            const float bar = Step(0.2f, 0.3f, std::fabs(along - std::floor(along) - 0.5f)),
+                        worn = Step(0.3f, 0.6f, TiledBumps(at, 9, seed + i, 3));
+            const float pressed = Step(1.1f, 0.95f, u) * worn * (0.35f + 0.65f * bar);
+            c = Lighter(c, 1 - depth * pressed);
+            Lift(c, -0.5f * depth * pressed);
+        }
+    });
+}
+
+void Planks(const Node& line, Canvas& canvas) {
+    const int count = line.At<int>(0);
+    const Colour gap = ReadColour(line, 1);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const float board = at.x * float(count);
+        const int number = int(board);
+        const float fibre = TiledBumps({at.x * 9 + 0.37f * float(number), at.y * 0.6f}, 16, number, 4);
+        c = Lighter(c, 0.72f + 0.2f * Dice(number, 3) + 0.4f * fibre);
+        const float border = std::min(board - float(number), float(number + 1) - board);
+        c = Lerp(c, gap.WithAlpha(0), Step(0.03f, 0.012f, border));
+    });
+}
+
+void Studs(const Node& line, Canvas& canvas) {
+    const int across = line.At<int>(0);
+    const float lift = line.At<float>(1);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const Vec2 q = at * float(across);
+        const int x = int(q.x), y = int(q.y);
+        Vec2 p = q - Vec2{float(x) + 0.5f, float(y) + 0.5f};
+        if ((x + y) & 1) p = {p.y, -p.x};
+        const float u = (p.x + p.y) * 0.7071f, v = (p.y - p.x) * 0.7071f, d = Length(Vec2{u / 0.42f, v / 0.13f});
+        const float stud = Step(1.1f, 0.75f, d);
+        c = Lighter(c, 1 + lift * stud * (0.6f + 1.6f * v) - lift * 0.6f * Step(1.5f, 1.05f, d) * (1 - stud));
+        Lift(c, lift * stud);
+    });
+}
+
+}  // namespace
+
+bool LayGround(const Node& line, Canvas& canvas) {
+    if (line.word == "noise") Noise(line, canvas);
+    else if (line.word == "grain") Grain(line, canvas);
+    else if (line.word == "pebbles") Pebbles(line, canvas);
+    else if (line.word == "cracks") Cracks(line, canvas);
+    else if (line.word == "blades") Blades(line, canvas);
+    else if (line.word == "treads") Treads(line, canvas);
+    else if (line.word == "planks") Planks(line, canvas);
+    else if (line.word == "studs") Studs(line, canvas);
+    else return false;
+    return true;
+}
+
+}  // namespace game::make
