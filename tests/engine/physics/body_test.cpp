@@ -128,15 +128,15 @@ TEST_F(BodyTest, WakesWhenItsHoldIsLost) {
         {"destroyed", [](SceneObject& floor) { Destroy(&floor); }},
     };
     for (const auto& [name, remove] : ways) {
-        SceneObject& floor = MakeBox({}, {5, 1, 5});
+        const Ref<SceneObject> floor = &MakeBox({}, {5, 1, 5});
         Body& box = MakeBoxBody({0, 1, 0}, {1, 1, 1});
         Run(1.5);
         ASSERT_TRUE(box.Asleep()) << name;
-        remove(floor);
+        remove(*floor);
         Run(0.5);
         EXPECT_LT(box.GetTransform().Position().y, 0.5f) << name;
         DestroyNow(&box.GetObject());
-        DestroyNow(&floor);
+        DestroyNow(floor.Get());
     }
 }
 

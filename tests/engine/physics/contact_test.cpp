@@ -174,10 +174,12 @@ TEST_F(ContactTest, MessagesMayChangeAnything) {
             SceneObject& zone = MakeBox({0, 0, 0}, {3, 1.5f, 3}, &other.GetTransform());
             zone.Get<Collider>()->SetTrigger(true);
             const Ref<Body> ownLeft = &own, otherLeft = &other;
+            bool changed = false;
             for (SceneObject* object : {&own.GetObject(), &other.GetObject()})
                 Listen(*object).then = [&, ownLeft, otherLeft](const std::string& what, const Collision*) {
                     if (what != when || !ownLeft || !otherLeft || !ownLeft->Get<Joint>() || !ownLeft->Get<Collider>())
                         return;
+                    changed = true;
                     change(own, other);
                     Body& added = MakeBoxBody({0, 5, 0}, {0.5f, 0.5f, 0.5f});
                     if (otherLeft) added.GetObject().Add<FixedJoint>().SetConnected(&other);
@@ -185,6 +187,7 @@ TEST_F(ContactTest, MessagesMayChangeAnything) {
             Run(0.8);
             if (otherLeft) other.AddForce({0, 9, 0}, Push::Velocity);
             Run(0.8);
+            EXPECT_TRUE(changed) << when;
             for (SceneObject* object : LoadedObjects<SceneObject>())
                 if (object->Name() != "Ground") Destroy(object);
             Run(0.04);
