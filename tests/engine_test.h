@@ -21,6 +21,7 @@ protected:
     explicit EngineTest(AppInfo info = {.pictures = false}) {
         info.headless = true;
         info.persistent = info.cache = folder;
+        info.made = std::filesystem::current_path() / "build/made";  // for all tests: making takes long
         Loop::SetDeterministic(true);
         Application::Start(std::move(info));
     }

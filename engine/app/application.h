@@ -21,6 +21,7 @@ struct AppInfo {
     Path installed = {};   // where the program lies
     Path persistent = {};  // what must last: saves, preferences
     Path cache = {};       // what may be lost
+    Path made = {};        // what was made from recipes; empty: in the cache
     Path log = {};         // the file that the log goes to
 
     std::string platform = {};   // "Linux"

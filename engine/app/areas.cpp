@@ -30,7 +30,7 @@ std::string ReadText(std::string_view name) {
 }
 
 void StartAssets(const AppInfo& info) {
-    Assets::Start(info.persistent, info.cache / "made");
+    Assets::Start(info.persistent, info.made.empty() ? info.cache / "made" : info.made);
     AddFileKinds();
     for (const Path& folder : info.content) Assets::Mount(info.installed / folder);
 

@@ -59,6 +59,24 @@ Path BesideOf(const Path& path) {
            std::to_string(__atomic_add_fetch(&last, 1, __ATOMIC_RELAXED));
 }
 
+// Gives what lay at the path before.
+Path Exchange(const Path& path, const Path& fresh) {
+    std::filesystem::create_directories(FolderOf(path));
+    for (;;) {
+        if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0) return fresh;
+        if (std::filesystem::exists(path)) break;
+        std::error_code taken;  // by another program, just now
+        std::filesystem::rename(fresh, path, taken);
+        if (!taken) return fresh;
+        if (!std::filesystem::exists(path)) throw std::filesystem::filesystem_error("Cannot replace", path, taken);
+    }
+    // This file system cannot exchange two folders. A crash between the two steps leaves both beside the path.
+    const Path former = BesideOf(path);
+    std::filesystem::rename(path, former);
+    std::filesystem::rename(fresh, path);
+    return former;
+}
+
 }  // namespace
 
 std::optional<Bytes> Read(const Path& path) {
@@ -100,19 +118,12 @@ void ReplaceFolder(const Path& path, const Path& fresh) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(fresh))
         if (entry.is_regular_file() || entry.is_directory()) Flush(entry);
     Flush(fresh);
-
-    Path former = fresh;
-    std::filesystem::create_directories(FolderOf(path));
-    if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) != 0) {
-        // There is nothing to exchange, or the file system cannot do it. Then a crash between the two leaves both folders
-        // beside the path.
-        former = BesideOf(path);
-        if (std::filesystem::exists(path)) std::filesystem::rename(path, former);
-        std::filesystem::rename(fresh, path);
-    }
+    const Path former = Exchange(path, fresh);
     Flush(FolderOf(path));
     std::filesystem::remove_all(former);
 }
+
+void SwapFolder(const Path& path, const Path& fresh) { std::filesystem::remove_all(Exchange(path, fresh)); }
 
 bool IsPlainName(std::string_view name) {
     constexpr std::size_t kLongest = 255;  // bytes, on all common file systems

@@ -160,11 +160,7 @@ void MadeStore::Store(const std::string& recipe, const std::string& key, const M
     };
     for (const auto& [name, bytes] : files) write(std::string_view(name).substr(FolderPart(recipe).size()), bytes);
     write(kUses, AsBytes(FirstLine(key, fresh) + making.uses));
-
-    std::error_code taken;  // another program has made the same meanwhile
-    std::filesystem::remove_all(folder);
-    std::filesystem::rename(fresh, folder, taken);
-    if (taken) std::filesystem::remove_all(fresh);
+    Files::SwapFolder(folder, fresh);  // another program may read there, and make the same
 }
 
 void MadeStore::NoteFile(std::string_view name, const std::optional<Bytes>& content) {
