@@ -17,7 +17,8 @@ namespace engine::ui {
 class Batch;
 class Surface;
 
-// For the application.
+// For the application: first the kinds of files, before anything is loaded.
+void AddFileKinds();
 void Start();
 void Stop();
 

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "engine/ui/face.h"
+#include "engine/ui/rich_text.h"
+
+namespace engine::ui {
+
+// A letter of a face, where the shaper put it: in sizes of the text, from the pen, y down.
+struct ShapedGlyph {
+    Face* face;
+    uint32_t glyph;
+    Vec2 offset;
+};
+
+// Letters that stay together: one with its marks, or several that have become one.
+struct Piece {
+    char32_t code;
+    int unit;
+    uint16_t style;
+    int16_t sprite;
+    float width;  // in sizes of the text
+    uint32_t firstGlyph, glyphs;
+    bool breaksAfter;  // a line may end behind it
+};
+
+// A text whose letters are known, for any size and width. Everything is in the order in which it is read.
+struct ShapedText {
+    std::vector<Piece> pieces;
+    std::vector<ShapedGlyph> glyphs;
+    std::vector<std::shared_ptr<Face>> faces;  // keeps them
+    ShapedGlyph dots{};                        // for what is left out
+    float dotsWidth = 0;
+};
+ShapedText Shape(const RichText&, const Font&);
+
+}  // namespace engine::ui

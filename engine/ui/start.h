@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/core/list.h"
+#include "engine/core/loop.h"
+
+namespace engine {
+struct FileKind;
+}
+
+// What ui::Start and ui::Stop call: each part joins the loop itself.
+namespace engine::ui {
+
+using Stages = List<Subscription>;
+
+void StartPointers(Stages&);  // event_system.cpp
+void StartTweens(Stages&);    // tween.cpp
+void EndTweens();
+void StartSurfaces(Stages&);  // surface.cpp
+void EndBatches();            // batch.cpp
+void EndLetters();            // letters.cpp
+
+extern const FileKind kFontFile;  // font_file.cpp
+
+}  // namespace engine::ui

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/ui/shaping.h"
+
+namespace engine::ui {
+
+// Where the letters of a text stand, in its units; y is down.
+struct TextLines {
+    struct Line {
+        std::size_t first, end;  // pieces, with the spaces at its end
+        float width = 0;         // without those
+        float left = 0, top = 0, baseline = 0, height = 0;
+        bool hasDots = false;                   // they stand for
+        std::size_t hidden = 0, hiddenEnd = 0;  // these pieces,
+        float dots = 0;                         // at this place
+    };
+
+    std::vector<Line> lines;    // at least one
+    std::vector<float> lefts;   // of each piece
+    std::vector<float> widths;  // the same
+    Vec2 size;
+    float fontSize = 0;
+    bool cut = false;
+};
+TextLines LayOut(const ShapedText&, const RichText&, const TextStyle&, Vec2 room);
+
+}  // namespace engine::ui
