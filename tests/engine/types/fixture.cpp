@@ -59,6 +59,7 @@ void Paint::Describe(Type<Paint>& t) {
     t.Property("Opacity", &Paint::Opacity, &Paint::SetOpacity).With(Range{0, 1});
     t.Property("Finish", &Paint::GetFinish, &Paint::SetFinish).Stored();
     t.Property("Source", &Paint::Source);
+    t.Property("Sources", &Paint::Sources, &Paint::SetSources);
     t.Event("Changed", &Paint::changed);
 }
 

@@ -66,6 +66,8 @@ public:
     void Blend(const Paint& other) { tint_ = other.tint_; }
     bool TryFind(const std::string& name, int& index) const;
     void Grow(std::vector<Stripe>& stripes) const { stripes.push_back({opacityStep, tint_}); }
+    List<Paint*> Sources() const { return source_ ? List<Paint*>{source_.Get(), nullptr} : List<Paint*>(); }
+    void SetSources(const List<Paint*>& sources) { source_ = sources.empty() ? nullptr : sources[0]; }
     Paint* Source() const { return source_.Get(); }
     void SetSource(Paint* source) { source_ = source; }
     void SetFinish(Finish finish) { finish_ = finish; }

@@ -68,6 +68,14 @@ TEST_F(MemberTest, ReadsAndWritesEveryKindOfValue) {
     EXPECT_EQ(Named("opacityStep").Get(), 0.25f);
 }
 
+TEST_F(MemberTest, ListsOfObjectsAreVectorsOfReferences) {
+    const Value one = std::vector<Ref<Paint>>{paint.object};
+    Named("Sources").Set(*paint, one);
+    EXPECT_EQ(paint->Source(), paint.object.Get());
+    EXPECT_EQ(Named("Sources").Get(*paint), (std::vector<Ref<Paint>>{paint.object, {}}));
+    EXPECT_EQ(one.Type(), &Named("Sources").Type());
+}
+
 TEST_F(MemberTest, CallsWithDefaultsAndWritesBack) {
     Value find[] = {"alpha", {}};
     EXPECT_EQ(Named("TryFind").Call(*paint, find), true);
