@@ -18,7 +18,9 @@ void main() {
 #else
 in vec3 weights;
 void main() {
-    vec2 at = worldPoint.xz;
+    // Seen from above, but slopes are rolled out, or pictures would be stretched on them.
+    vec3 n = normalize(worldNormal);
+    vec2 at = worldPoint.xz - worldPoint.y * n.xz / (1.0 + n.y);
 #if SHADING == 0
     // One picture a pixel: the layers meet at a line.
     vec3 c = weights.r > 0.5 ? texture(_Layer1, at / _Sizes.y).rgb : texture(_Layer0, at / _Sizes.x).rgb;

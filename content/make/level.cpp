@@ -90,6 +90,11 @@ private:
         base_ += "object Sun turn=" + Text(Vec3{theme_.sun.x, theme_.sun.y, 0}) +
                  "\n  Light type=Sun shadows=true intensity=" + Text(theme_.sunlight) +
                  " color=" + std::string(theme_.sunColour) + "\n";
+        std::string shade(theme_.shade);
+        shade.replace(shade.find(','), 1, ", side:");
+        shade.replace(shade.rfind(','), 1, ", ground:");
+        base_ += "  Surroundings sky=Sky/" + std::string(theme_.sky) + " shade={sky:" + shade +
+                 "} fog={on:true, colour:" + std::string(theme_.fog) + ", from:60, to:" + Text(theme_.sight) + "}\n";
         base_ += "object Track layer=Ground\n" + DrawnBy(path_ + "/Track", {floor}, "", 1) +
                  "  MeshCollider sharedMesh=" + path_ + "/Track\n";
         base_ += "object Land layer=Scenery\n" + DrawnBy(path_ + "/Land", {land}, "", 1);

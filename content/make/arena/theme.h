@@ -20,7 +20,10 @@ struct Theme {
     engine::Vec2 sun;  // how high, and from where; degrees
     std::string_view sunColour;
     float sunlight;
-    bool night;
+    std::string_view sky;    // a material of content/Sky
+    std::string_view shade;  // from above, from the sides, from below
+    std::string_view fog;    // its colour
+    float sight;             // metres
 };
 
 const Theme& FindTheme(std::string_view name);  // throws Error
