@@ -357,7 +357,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker level{".level", 1,
+const engine::Maker level{".level", 2,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -68,8 +68,10 @@ TEST(Unwrap, UsesNoTexelTwice) {
         const Vec2 a = flat.uv[t * 3] * float(kSize), b = flat.uv[t * 3 + 1] * float(kSize) - a,
                    c = flat.uv[t * 3 + 2] * float(kSize) - a;
         const float area = b.x * c.y - c.x * b.y;
-        for (int y = 0; y < kSize; y++)
-            for (int x = 0; x < kSize; x++) {
+        const int left = int(a.x + std::min({0.f, b.x, c.x})), right = int(a.x + std::max({0.f, b.x, c.x}));
+        const int low = int(a.y + std::min({0.f, b.y, c.y})), high = int(a.y + std::max({0.f, b.y, c.y}));
+        for (int y = low; y <= high; y++)
+            for (int x = left; x <= right; x++) {
                 const Vec2 q = Vec2{float(x) + 0.5f, float(y) + 0.5f} - a;
                 const float u = (q.x * c.y - c.x * q.y) / area, v = (b.x * q.y - q.x * b.y) / area;
                 if (std::min({u, v, 1 - u - v}) < 1e-3f) continue;
