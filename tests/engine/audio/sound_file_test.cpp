@@ -6,6 +6,9 @@
 #include <cstring>
 #include <fstream>
 
+// The library loses a little memory with each Vorbis file whose beginning is damaged.
+extern "C" const char* __lsan_default_suppressions() { return "leak:vorbis_info_init"; }
+
 namespace engine {
 namespace {
 
