@@ -14,6 +14,11 @@
 namespace engine {
 namespace {
 
+std::span<btRigidBody* const> AllOf(const btAlignedObjectArray<btRigidBody*>& bodies) {
+    if (bodies.size() == 0) return {};  // there is no first one to point at
+    return {&bodies[0], std::size_t(bodies.size())};
+}
+
 constexpr float kSlow = 0.1f;  // m/s. Points that slide slower have the static friction
 
 const PairRules* rules = nullptr;  // Bullet's callbacks are plain functions
@@ -200,7 +205,7 @@ void Dynamics::Step(float seconds) {
 }
 
 void Dynamics::applyGravity() {
-    for (btRigidBody* rigid : std::span(&m_nonStaticRigidBodies[0], m_nonStaticRigidBodies.size())) {
+    for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) {
         if (!rigid->isActive() || rigid->isKinematicObject()) continue;
         BodyState& body = *BodyOf(*rigid);
         body.formerVelocity = rigid->getLinearVelocity();
@@ -211,7 +216,7 @@ void Dynamics::applyGravity() {
 }
 
 void Dynamics::integrateTransforms(btScalar) {
-    for (btRigidBody* rigid : std::span(&m_nonStaticRigidBodies[0], m_nonStaticRigidBodies.size())) {
+    for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) {
         if (!rigid->isActive() || rigid->isKinematicObject()) continue;
         BodyState& body = *BodyOf(*rigid);
         if (body.frozen != Freeze::None) body.StopFrozen();
@@ -263,7 +268,7 @@ void Dynamics::WakeAround(const btCollisionObject& object) {
 }
 
 void Dynamics::WakeAll() {
-    for (btRigidBody* rigid : std::span(&m_nonStaticRigidBodies[0], m_nonStaticRigidBodies.size())) rigid->activate();
+    for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) rigid->activate();
 }
 
 void Dynamics::ForgetContacts(const btCollisionObject& object) {
