@@ -86,6 +86,7 @@ void DrawList::Stream(const VertexLayout& layout, Span corners, std::span<const 
 
 // False: it is not drawn at all.
 bool DrawList::Prepare(Item& item, const View& view) const {
+    if (mode_.thrown) item.material = mode_.thrown;
     item.shader = item.material->GetShader();
     if (!item.shader || item.material->IsDestroyed()) return false;
     item.queue = item.material->Queue();
@@ -100,7 +101,7 @@ bool DrawList::Prepare(Item& item, const View& view) const {
     uint32_t layer = ~0u;
     int order = 0;
     item.bits = device::Instance::TakesShadows;
-    if (item.renderer) {
+    if (item.renderer && !mode_.thrown) {
         const auto& renderer = Inside::Of(*item.renderer);
         item.first[1] = UnlessEmpty(item.renderer->Overrides(SlotOf(*item.renderer, *item.material)));
         item.first[2] = UnlessEmpty(renderer.overrides);
@@ -113,7 +114,9 @@ bool DrawList::Prepare(Item& item, const View& view) const {
                  std::ranges::any_of(item.first, [&](const Values* set) { return set && ChangesMore(*set, *item.shader); });
     item.mirrored = IsMirrored(item.place);
 
-    const Bounds box = (item.mesh ? item.mesh->Data().box : Bounds()).Through(item.place);
+    const Bounds box = item.mesh       ? item.mesh->Data().box.Through(item.place)
+                       : item.renderer ? item.renderer->WorldBounds()
+                                       : Bounds();
     if (ChooseLamps(box, layer, item.lamps)) item.bits |= device::Instance::TakesSun;
 
     const float distance = std::max(Distance(box.centre, view.from) - Length(box.half), 0.f);
@@ -172,7 +175,8 @@ std::size_t DrawList::PaintGroup(std::size_t first) const {
     job.variant = {.shading = uint8_t(Graphics::InUse().shading),
                    .sunSamples = mode_.sunSamples,
                    .lamps = lamps,
-                   .onlyDepth = mode_.onlyDepth};
+                   .onlyDepth = mode_.onlyDepth,
+                   .thrown = mode_.thrown != nullptr};
     job.instances = instances.Put();
     job.count = int(end - first);
     if (item.mesh) {

@@ -40,8 +40,9 @@ public:
 
     // How all of it is drawn.
     struct Mode {
-        Shader* replacement = nullptr;  // in place of that of each material
-        std::string_view tag{};         // only where both have the same value for it
+        Shader* replacement = nullptr;     // in place of that of each material
+        std::string_view tag{};            // only where both have the same value for it
+        const Material* thrown = nullptr;  // in place of every material: by a projector
         uint8_t sunSamples = 0;
         bool onlyDepth = false;
     };

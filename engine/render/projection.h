@@ -1,15 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 namespace engine {
 
-class Camera;
+class Renderer;
+struct View;
+struct ViewBlock;
 
 // Layers that stay out of the sun's map, because a projector throws their shadow.
 uint32_t ShadowedByProjectors();
 
-// All projectors, onto what the camera has drawn.
-void PaintProjectors(const Camera&);
+// All projectors, onto those of the renderers that lie in their boxes.
+void PaintProjectors(const View&, const ViewBlock&, std::span<Renderer* const> seen);
 
 }  // namespace engine

@@ -172,27 +172,6 @@ void MeshRenderer::Collect(const View&, DrawList& list) {
             list.Draw(*mesh, GetTransform().LocalToWorld(), *material, std::min(slot, parts - 1));
 }
 
-// ---- LodGroup
-
-const List<LodGroup::Level>& LodGroup::Levels() const { return levels_; }
-
-void LodGroup::SetLevels(List<Level> levels) {
-    Enter(false);
-    levels_ = std::move(levels);
-    Enter(GetObject().ActiveInHierarchy());
-}
-
-void LodGroup::OnSwitched(bool active) { Enter(active); }
-
-void LodGroup::Enter(bool active) {
-    for (std::size_t level = 0; level < levels_.size(); level++)
-        for (const Ref<Renderer>& renderer : levels_[level].renderers)
-            if (renderer) {
-                Inside::Of(*renderer).group = active ? this : nullptr;
-                Inside::Of(*renderer).level = int(level);
-            }
-}
-
 // ---- Descriptions
 
 void Renderer::Describe(Type<Renderer>& t) {
@@ -228,8 +207,6 @@ void MeshFilter::Describe(Type<MeshFilter>& t) {
     t.Name("Engine.MeshFilter").Module("Engine").Base<Component>();
     t.Property("sharedMesh", &MeshFilter::SharedMesh, &MeshFilter::SetSharedMesh).Stored();
 }
-
-void LodGroup::Describe(Type<LodGroup>& t) { t.Name("Engine.LodGroup").Module("Engine").Base<Component>(); }
 
 void MeshRenderer::Describe(Type<MeshRenderer>& t) { t.Name("Engine.MeshRenderer").Module("Engine").Base<Renderer>(); }
 

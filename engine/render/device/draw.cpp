@@ -26,7 +26,7 @@ struct State {
     PassState pass;
     bool clips = false;
     std::array<uint32_t, kUnits> textures{}, samplers{};
-    std::array<uint32_t, 512> madeSamplers{};
+    std::array<uint32_t, 2048> madeSamplers{};
     uint32_t streamGeometry = 0;
 } state;
 
@@ -55,7 +55,8 @@ GLenum FactorOf(PassState::Factor factor) {
 
 int KeyOf(const Sampling& sampling, bool asIs) {
     const int anisotropy = std::bit_width(unsigned(std::clamp(sampling.anisotropy, 1, 16))) - 1;
-    return int(sampling.smooth) | int(sampling.wrap) << 2 | anisotropy << 4 | int(asIs) << 7 | int(sampling.compares) << 8;
+    return int(sampling.smooth) | int(sampling.wrap) << 2 | anisotropy << 4 | int(asIs) << 7 | int(sampling.compares) << 8 |
+           sampling.withoutLevels << 9;
 }
 
 GLuint MakeSampler(const Sampling& sampling, bool asIs) {
@@ -71,6 +72,7 @@ GLuint MakeSampler(const Sampling& sampling, bool asIs) {
         glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(sampling.anisotropy));
     if (asIs && epoxy_has_gl_extension("GL_EXT_texture_sRGB_decode"))
         glSamplerParameteri(sampler, GL_TEXTURE_SRGB_DECODE_EXT, GL_SKIP_DECODE_EXT);
+    if (sampling.withoutLevels) glSamplerParameterf(sampler, GL_TEXTURE_MIN_LOD, float(sampling.withoutLevels));
     if (sampling.compares) {
         glSamplerParameteri(sampler, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
         glSamplerParameteri(sampler, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);

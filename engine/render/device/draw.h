@@ -106,6 +106,7 @@ struct Sampling {
     Smooth smooth = Smooth::Pixels;
     Wrap wrap = Wrap::Repeat;
     int anisotropy = 1;
+    int withoutLevels = 0;  // 0 to 3 of the largest ones
     bool compares = false;  // a depth map: gives the share that is lit
 };
 

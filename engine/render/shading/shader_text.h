@@ -35,6 +35,7 @@ struct Variant {
     bool lamps = false;
     bool onlyDepth = false;       // for shadows
     bool forReflections = false;  // of the sky
+    bool thrown = false;          // by a projector, onto what is there already
     uint32_t keywords = 0;        // a bit for each that the shader declares
 
     bool operator==(const Variant&) const = default;

@@ -8,7 +8,7 @@ const char* const kVocabulary = R"glsl(
 struct Lamp { vec3 point; float range; vec3 light; float edge; vec3 forward; };
 
 layout(std140, binding = 0) uniform View {
-    mat4 toPicture, fromPicture, toSun;
+    mat4 toPicture, fromPicture, toSun, toProjector;
     vec3 cameraPoint; float time;
     vec3 cameraForward; float reflections;
     vec3 sunDirection; float sunTexel;
@@ -54,6 +54,9 @@ vec3 Fog(vec3 colour, vec3 point) {
     float metres = length(away);
     return mix(colour, FogTowards(away / metres), FogAt(metres));
 }
+
+// For what a projector throws: where a point lies in its box, 0 to 1 across, up and along it.
+vec3 InProjector(vec3 point) { return (toProjector * vec4(point, 1.0)).xyz * 0.5 + 0.5; }
 
 // ---- Light
 

@@ -21,7 +21,7 @@ struct ViewBlock {
         float unused;
     };
 
-    Mat4 toPicture, fromPicture, toSun;
+    Mat4 toPicture, fromPicture, toSun, toProjector;
     Vec3 cameraPoint;
     float time;
     Vec3 cameraForward;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "tests/engine/render/arena.h"
 #include "tests/engine/render/solids.h"
 #include "tests/engine/render/stage.h"
 
@@ -15,6 +16,14 @@ TEST(Render, ThingsStandWhereTheyBelong) {
     stage.AddMesh(box, material, {2, 0, 0});
     const Image image = stage.Picture();
     stage.Save(image, "first");
+}
+
+TEST(Render, Arena) {
+    Stage3D stage({1280, 720});
+    BuildArena();
+    stage.Save(stage.Picture(), "arena-low");
+    Graphics::Limit({.samples = 2});
+    stage.Save(stage.Picture(), "arena-high");
 }
 
 }  // namespace

@@ -104,12 +104,12 @@ MeshData Body(std::span<const Ring> rings, int sides, Colour32 colour) {
     for (const Ring& ring : rings) addRing(ring, 1);
     addRing(rings.back(), 0);
     Skin(mesh, int(rings.size()) + 2, sides);
-    Smooth(mesh);
+    SmoothNormals(mesh);
     // Rings are written against the clock, seen from behind: all faces look the same way, in or out.
     if (const std::size_t side = std::size_t(sides + 1) * 2;
         Dot(mesh.normals[side], mesh.points[side] - Vec3{0, mesh.points[side].y, 0}) < 0) {
         for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) std::swap(mesh.indices[i + 1], mesh.indices[i + 2]);
-        Smooth(mesh);
+        SmoothNormals(mesh);
     }
     return mesh;
 }
@@ -121,7 +121,7 @@ void Add(MeshData& to, const MeshData& what, const Mat4& place) {
     for (const uint32_t index : what.indices) to.indices.push_back(first + index);
 }
 
-void Smooth(MeshData& mesh) {
+void SmoothNormals(MeshData& mesh) {
     mesh.normals.assign(mesh.points.size(), {});
     for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
         const uint32_t* const t = &mesh.indices[i];

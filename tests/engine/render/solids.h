@@ -21,6 +21,6 @@ MeshData Body(std::span<const Ring>, int sides, Colour32);
 MeshData Ball(float radius, int sides, Colour32);
 
 void Add(MeshData& to, const MeshData& what, const Mat4& place = {});
-void Smooth(MeshData&);  // normals from the triangles
+void SmoothNormals(MeshData&);  // normals from the triangles
 
 }  // namespace engine::solids
