@@ -75,7 +75,7 @@ void SceneObject::KeepAcrossLoads() { transform_->Root().GetObject().MoveTo(Scen
 void SceneObject::Describe(Type<SceneObject>& t) {
     t.Name("Engine.SceneObject").Module("Engine").Base<Object>();
     t.Property("transform", &SceneObject::GetTransform);
-    t.Property("activeSelf", &SceneObject::ActiveSelf);
+    t.Property("activeSelf", &SceneObject::ActiveSelf, &SceneObject::SetActive);
     t.Property("activeInHierarchy", &SceneObject::ActiveInHierarchy);
     t.Property("layer", &SceneObject::Layer, &SceneObject::SetLayer);
     t.Property("tag", &SceneObject::Tag, &SceneObject::SetTag);
