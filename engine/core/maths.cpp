@@ -131,17 +131,6 @@ Quat Quat::AngleAxis(float degrees, Vec3 axis) {
     return {axis.x * sine, axis.y * sine, axis.z * sine, std::cos(half)};
 }
 
-Quat operator*(Quat a, Quat b) {
-    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
-            a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
-}
-
-Vec3 operator*(Quat q, Vec3 v) {
-    const Vec3 axis{q.x, q.y, q.z};
-    const Vec3 twice = 2 * Cross(axis, v);
-    return v + q.w * twice + Cross(axis, twice);
-}
-
 Quat Normalise(Quat q) {
     const float length = std::sqrt(Dot(q, q));
     return length > kShortest ? Quat{q.x / length, q.y / length, q.z / length, q.w / length} : Quat();

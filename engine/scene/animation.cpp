@@ -40,8 +40,8 @@ static float MomentOf(const AnimationClip& clip, double seconds) {
 template <class T> static void AdvanceAll() {
     static std::vector<Ref<T>> all;  // a moved object may switch others on or off, or destroy them
     all.clear();
-    for (Component* component : detail::ComponentClass::Of(RecordOf<T>()).living)
-        if (auto* one = static_cast<T*>(component); one->ActiveAndEnabled()) all.push_back(one);
+    const auto& itsClass = detail::ComponentClass::Of(RecordOf<T>());
+    for (std::size_t i = 0; i < itsClass.active; i++) all.push_back(static_cast<T*>(itsClass.living[i]));
     for (const Ref<T>& one : all) {
         if (!one || !one->ActiveAndEnabled()) continue;
         try {

@@ -19,6 +19,7 @@ public:
     void* Cast(Component&, Wanted&);  // nullptr: it is none
     void Enter(Component&);
     void Leave(Component&);
+    void SetActive(Component&, bool);  // as its object is
 
     const TypeRecord& type;
     bool isBehaviour = false, onePerObject = false;
@@ -27,9 +28,11 @@ public:
     List<const TypeRecord*> required;  // those of its bases too
     TemplateFields fields;
     std::vector<Component*> living;  // also in templates
+    std::size_t active = 0;          // so many of these, which come first, belong to active objects
 
 private:
     explicit ComponentClass(const TypeRecord&);
+    void Swap(std::size_t, std::size_t);
 
     std::vector<int32_t> offsets_;  // from a component to what was wanted, by its number
 };

@@ -13,11 +13,11 @@ namespace engine {
 // Calls `visit` for what is in scenes, not in templates, until it returns true.
 template <class F> static void VisitAll(detail::Wanted& wanted, Inactive inactive, const F& visit) {
     for (detail::ComponentClass* itsClass : detail::ComponentClass::All()) {
-        if (itsClass->living.empty() || !itsClass->Cast(*itsClass->living.front(), wanted)) continue;
-        for (Component* component : itsClass->living) {
-            const SceneObject& object = component->GetObject();
-            const bool counts = object.ActiveInHierarchy() || (inactive == Inactive::Include && object.InScene().Valid());
-            if (counts && !component->IsRetired() && visit(itsClass->Cast(*component, wanted))) return;
+        const auto& living = itsClass->living;
+        if (living.empty() || !itsClass->Cast(*living.front(), wanted)) continue;
+        for (std::size_t i = 0, end = inactive == Inactive::Skip ? itsClass->active : living.size(); i < end; i++) {
+            const bool isTemplate = i >= itsClass->active && !living[i]->GetObject().InScene().Valid();
+            if (!isTemplate && !living[i]->IsRetired() && visit(itsClass->Cast(*living[i], wanted))) return;
         }
     }
 }

@@ -20,7 +20,10 @@ void SceneTree::Collect(SceneObject& object, bool activeAbove, List<Component*>&
     const bool active = activeAbove && object.activeSelf_ && !object.ending_;
     if (object.active_ == active) return;  // and nothing changes below
     object.active_ = active;
-    for (Component* component : object.components_) changed.push_back(component);
+    for (Component* component : object.components_) {
+        component->class_->SetActive(*component, active);
+        changed.push_back(component);
+    }
     for (Transform* child : object.transform_->children_) Collect(*child->object_, active, changed);
 }
 
@@ -95,6 +98,7 @@ void SceneTree::AddComponent(SceneObject& object, Component& component, detail::
     if (&component != object.transform_) component.objectMemory_.emplace(&object);
     object.components_.push_back(&component);
     itsClass.Enter(component);
+    itsClass.SetActive(component, object.active_);
 }
 
 void SceneTree::RemoveComponent(Component& component) {

@@ -22,7 +22,7 @@ template <class... V> bool Accept(const Transform& transform, V... values) {
 // Four zeros are no rotation. Others are nearly of length 1; the rest is made so, or it would scale all that is below.
 Quat Unit(Quat q) {
     const float square = Dot(q, q);
-    if (std::abs(square - 1) < 1e-6f) return q;
+    if (std::abs(square - 1) < 3e-7f) return q;
     if (square < 1e-12f) return {};
     const float length = std::sqrt(square);
     return {q.x / length, q.y / length, q.z / length, q.w / length};
@@ -126,13 +126,9 @@ void Transform::ClearChanged() {
 const Transform& Transform::Fresh() const {
     if (!(marks_ & kStale)) return *this;
     marks_ &= ~kStale;
-    toWorld_ = Mat4::Pose(position_, rotation_, scale_);
-    worldRotation_ = rotation_;
-    if (parent_) {
-        parent_->Fresh();
-        toWorld_ = Combine(parent_->toWorld_, toWorld_);
-        worldRotation_ = parent_->worldRotation_ * rotation_;
-    }
+    const Mat4 local = Mat4::Pose(position_, rotation_, scale_);
+    toWorld_ = parent_ ? Combine(parent_->Fresh().toWorld_, local) : local;
+    worldRotation_ = parent_ ? parent_->worldRotation_ * rotation_ : rotation_;
     return *this;
 }
 
@@ -165,7 +161,7 @@ void Transform::PlaceBy(Watcher watcher, Vec3 position, Quat rotation) {
 }
 void Transform::Place(Vec3 position, Quat rotation) {
     position_ = parent_ ? parent_->PointToLocal(position) : position;
-    rotation_ = parent_ ? Conjugate(parent_->Rotation()) * Unit(rotation) : Unit(rotation);
+    rotation_ = Unit(parent_ ? Conjugate(parent_->Rotation()) * Unit(rotation) : rotation);
 }
 void Transform::LookAt(Vec3 target, Vec3 up) { SetRotation(Quat::Look(target - Position(), up)); }
 

@@ -105,15 +105,16 @@ private:
     void KeepSize(Vec3);
     std::vector<Transform*>* Siblings() const;  // nullptr for the root of a template
 
+    // What a move of those above touches lies together.
+    mutable uint8_t marks_ = kMoved | kChanged;
+    int32_t listed_[2] = {-1, -1};  // a place in the list of each watcher
+    Transform* parent_ = nullptr;
+    std::vector<Transform*> children_;
     Vec3 position_;
     Quat rotation_;
     Vec3 scale_ = Vec3::One();
     mutable Quat worldRotation_;
     mutable Mat4 toWorld_;
-    mutable uint8_t marks_ = kMoved | kChanged;
-    int32_t listed_[2] = {-1, -1};  // a place in the list of each watcher
-    Transform* parent_ = nullptr;
-    std::vector<Transform*> children_;
 };
 
 }  // namespace engine

@@ -56,12 +56,15 @@ void Transform::Describe(Type<Transform>& t) {
         if (!changed) transform.ClearChanged();
     });
 
-    t.Method("Translate", [](Transform& t, Vec3 by, bool alongWorld) { Translate(t, by, alongWorld); })
-        .Takes({"by", {"alongWorld", false}});
-    t.Method("Rotate", [](Transform& t, Vec3 degrees, bool aboutWorld) { Rotate(t, degrees, aboutWorld); })
-        .Takes({"degrees", {"aboutWorld", false}});
-    t.Method("RotateAround", [](Transform& t, Vec3 point, Vec3 axis, float degrees) { RotateAround(t, point, axis, degrees); })
-        .Takes({"point", "axis", "degrees"});
+    t.Method("Translate", [](Transform& t, Vec3 by, bool alongWorld) {
+         Translate(t, by, alongWorld);
+     }).Takes({"by", {"alongWorld", false}});
+    t.Method("Rotate", [](Transform& t, Vec3 degrees, bool aboutWorld) {
+         Rotate(t, degrees, aboutWorld);
+     }).Takes({"degrees", {"aboutWorld", false}});
+    t.Method("RotateAround", [](Transform& t, Vec3 point, Vec3 axis, float degrees) {
+         RotateAround(t, point, axis, degrees);
+     }).Takes({"point", "axis", "degrees"});
     t.Method("LookAt", &Transform::LookAt).Takes({"target", {"up", Vec3::Up()}});
 
     t.Method("PointToWorld", &Transform::PointToWorld).Takes({"point"});
@@ -73,7 +76,8 @@ void Transform::Describe(Type<Transform>& t) {
     t.Property("localToWorld", &Transform::LocalToWorld);
     t.Property("worldToLocal", &Transform::WorldToLocal);
 
-    t.Property("parent", &Transform::Parent, [](Transform& child, Transform* parent) { child.SetParent(parent, Keep::World); });
+    t.Property("parent", &Transform::Parent,
+               [](Transform& child, Transform* parent) { child.SetParent(parent, Keep::World); });
     t.Method("SetParent", [](Transform& child, Transform* parent, bool keepsWorldPose) {
          child.SetParent(parent, keepsWorldPose ? Keep::World : Keep::Local);
      }).Takes({"parent", {"keepsWorldPose", true}});

@@ -116,6 +116,32 @@ TEST_F(CopyTest, ReferencesPointIntoTheCopy) {
     EXPECT_EQ(hub.one.Get(), &rim.GetTransform());
 }
 
+// A hundred copies of a large template: all alike, and none refers to the template.
+TEST_F(CopyTest, CopiesAreAlikeAndComplete) {
+    std::vector<Hub*> hubs{&hub, &inner};
+    for (std::size_t i = 2; i < 200; i++)
+        hubs.push_back(&SceneObject::Create("part " + std::to_string(i), &hubs[i / 5]->GetTransform()).Add<Hub>());
+    for (std::size_t i = 0; i < hubs.size(); i++) {
+        hubs[i]->one = &hubs[i * 7 % 200]->GetTransform();
+        hubs[i]->several = {hubs[i * 11 % 200], hubs[i * 13 % 200]};
+    }
+    const auto shape = [](const SceneObject& top) {
+        std::string shape;
+        for (Hub* part : top.GetAll<Hub>(Where::Below)) shape += part->Name() + ">" + part->one->Name() + " ";
+        return shape;
+    };
+    const std::string expected = shape(original);
+    for (int i = 0; i < 100; i++) {
+        SceneObject& copy = Instantiate(original);
+        copy.SetName(original.Name());
+        EXPECT_EQ(shape(copy), expected);
+        for (const Hub* part : copy.GetAll<Hub>(Where::Below)) {
+            EXPECT_TRUE(part->one->IsUnder(copy.GetTransform()));
+            for (const Ref<Hub>& other : part->several) EXPECT_TRUE(other->GetTransform().IsUnder(copy.GetTransform()));
+        }
+    }
+}
+
 TEST_F(CopyTest, TemplatesStayOutOfTheScene) {
     EXPECT_FALSE(original.InScene().Valid());
     EXPECT_FALSE(rim.ActiveInHierarchy());

@@ -61,6 +61,13 @@ protected:
     Vec3 SomeVector(float size) { return {random.Range(-size, size), random.Range(-size, size), random.Range(-size, size)}; }
     Quat SomeTurn() { return Quat::Euler(SomeVector(180)); }
 
+    static void ExpectNear(Vec3 a, Vec3 b, const Model& m) {
+        float far = 1;  // all that went into the sum: the error grows with it
+        for (const Model* up = &m; up; up = up->parent)
+            far = std::max({far, Length(up->World().Point({})), Length(up->World().Vector(Vec3::One()))});
+        ASSERT_LT(Distance(a, b), 1e-5f * far) << far;
+    }
+
     void ListAll() {
         all.clear();
         for (const auto& root : roots) root->Each([&](Model& m) { all.push_back(&m); });
@@ -130,8 +137,7 @@ protected:
         child.position = transform.LocalPosition();
         child.rotation = transform.LocalRotation();
         child.scale = transform.LocalScale();
-        for (const Vec3 corner : {Vec3(), Vec3::One()})
-            ASSERT_LT(Distance(before.Point(corner), child.World().Point(corner)), 1e-3f);
+        for (const Vec3 corner : {Vec3(), Vec3::One()}) ExpectNear(child.World().Point(corner), before.Point(corner), child);
         child.Wake();
     }
 
@@ -175,12 +181,13 @@ protected:
             const Transform& transform = object.GetTransform();
             ASSERT_EQ(object.ActiveInHierarchy(), m->Works());
             ASSERT_EQ(transform.Parent(), m->parent ? &m->parent->object->GetTransform() : nullptr);
-            ASSERT_TRUE(std::ranges::equal(transform.Children(), m->children, {}, [](Transform* t) { return &t->GetObject(); },
-                                           [](const auto& child) { return child->object.Get(); }));
-            ASSERT_EQ(transform.SiblingIndex(), std::ranges::find(Siblings(*m), m, &std::unique_ptr<Model>::get) - Siblings(*m).begin());
-            const float size = 1 + Length(m->World().Point({}));
-            ASSERT_LT(Distance(transform.Position(), m->World().Point({})), 1e-4f * size);
-            ASSERT_LT(Distance(transform.PointToWorld(Vec3::One()), m->World().Point(Vec3::One())), 1e-4f * size);
+            ASSERT_TRUE(std::ranges::equal(
+                transform.Children(), m->children, {}, [](Transform* t) { return &t->GetObject(); },
+                [](const auto& child) { return child->object.Get(); }));
+            ASSERT_EQ(transform.SiblingIndex(),
+                      std::ranges::find(Siblings(*m), m, &std::unique_ptr<Model>::get) - Siblings(*m).begin());
+            ExpectNear(transform.Position(), m->World().Point({}), *m);
+            ExpectNear(transform.PointToWorld(Vec3::One()), m->World().Point(Vec3::One()), *m);
 
             std::vector<SceneObject*> marked;
             m->Each([&](Model& below) {

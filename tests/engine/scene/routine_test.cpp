@@ -72,8 +72,8 @@ protected:
 
 TEST_F(RoutineTest, EndsWithWhatRunsIt) {
     const auto stops = {
-        +[](Worker& w) { w.SetEnabled(false); },   +[](Worker& w) { w.GetObject().SetActive(false); },
-        +[](Worker& w) { w.StopRoutines(); },      +[](Worker& w) { w.routine.Stop(); },
+        +[](Worker& w) { w.SetEnabled(false); }, +[](Worker& w) { w.GetObject().SetActive(false); },
+        +[](Worker& w) { w.StopRoutines(); },    +[](Worker& w) { w.routine.Stop(); },
         +[](Worker& w) { DestroyNow(&w); },
     };
     int ended = 0;

@@ -39,14 +39,14 @@ public:
     }
 };
 
-// 200 objects, four deep, with three components each.
-SceneObject& MakeTruck() {
+// 200 objects, four deep.
+SceneObject& MakeTruck(int components = 3) {
     SceneObject& truck = SceneObject::CreateTemplate("truck");
     std::vector<SceneObject*> parts{&truck};
     for (int i = 1; i < 200; i++)
         parts.push_back(&SceneObject::Create("part " + std::to_string(i), &parts[std::size_t(i - 1) / 6]->GetTransform()));
     for (std::size_t i = 0; i < parts.size(); i++)
-        for (int n = 0; n < 3; n++) {
+        for (int n = 0; n < components; n++) {
             Part& part = parts[i]->Add<Part>();
             part.next = parts[(i * 7) % parts.size()]->Get<Part>();
             part.anchor = &parts[(i * 11) % parts.size()]->GetTransform();
@@ -87,7 +87,7 @@ BENCHMARK(DestroyTruck)->Unit(benchmark::kMicrosecond);
 // 50 trucks of 200 transforms move, and every pose is asked for: 250 µs.
 void MoveTrucks(benchmark::State& state) {
     Types::Start();
-    SceneObject& truck = MakeTruck();
+    SceneObject& truck = MakeTruck(0);
     List<Transform*> trucks, all;
     for (int i = 0; i < 50; i++) {
         SceneObject& copy = Instantiate(truck);
