@@ -17,7 +17,8 @@ namespace engine {
 //     TEST_F(TruckTest, ComesToRest) { ...; Run(2); ... }
 class EngineTest : public testing::Test {
 protected:
-    // A test that needs the game's content says so: EngineTest({.content = {"content"}}). Nothing is drawn unless it asks.
+    // A test that needs the game's content says so: EngineTest({.content = {"content"}, .pictures = false}). Without the
+    // latter, pictures are drawn too.
     explicit EngineTest(AppInfo info = {.pictures = false}) {
         info.headless = true;
         info.persistent = info.cache = folder;

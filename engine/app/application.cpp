@@ -63,6 +63,15 @@ void RunFrame() {
     Loop::Step(state->pacer.Next(waits ? state->frameRate : 0));
 }
 
+// The second one of a kind ends the program at once: the first may have found it stuck.
+void EndOnSignals() {
+    for (int signal : {SIGINT, SIGTERM})
+        std::signal(signal, [](int which) {
+            quits = true;
+            std::signal(which, SIG_DFL);
+        });
+}
+
 Task<> PlayTourThenQuit(Path file, Path pictures) {
     state->good = co_await PlayTour(std::move(file), std::move(pictures));
     Quit();
@@ -117,7 +126,7 @@ int Run(AppInfo info) {
         Log::Error(std::string("The game cannot start: ") + failure.what());
         return 1;
     }
-    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { quits = true; });
+    EndOnSignals();
 
     Task<> tour;
     if (!options.tour.empty()) {
