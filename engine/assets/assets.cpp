@@ -66,7 +66,7 @@ std::optional<Bytes> Read(std::string_view name) {
 }
 
 List<std::string> Names(std::string_view beginning) {
-    const std::vector<std::string> names = Library::Get().list.Below(beginning);
+    const std::vector<std::string> names = Library::Get().list.Below(beginning, FileList::Which::Mounted);
     MadeStore::NoteNames(beginning, names);
     return {names.begin(), names.end()};
 }
@@ -75,7 +75,17 @@ void Add(const FileKind& kind) { Library::Get().kinds.push_back(kind); }
 
 void Need(Object& object) { Library::Get().Refill(object); }
 
-int MakeAll() { return Library::Get().made.MakeBelow(""); }
+int MakeAll(const Path& package) {
+    Library& library = Library::Get();
+    const int failed = library.made.MakeBelow("");
+    if (package.empty()) return failed;
+    for (const std::string& name : library.list.Below("", FileList::Which::Made)) {
+        std::filesystem::create_directories((package / name).parent_path());
+        std::filesystem::copy_file(library.list.Find(name), package / name,
+                                   std::filesystem::copy_options::overwrite_existing);
+    }
+    return failed;
+}
 
 void Start(Path persistent, Path made) {
     Preferences::Open(persistent / "preferences");

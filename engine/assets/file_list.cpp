@@ -30,13 +30,14 @@ void FileList::Mount(const Path& folder) {
         if (entry->is_regular_file()) found.emplace_back(entry->path().lexically_relative(folder).generic_string(), *entry);
     }
     const std::lock_guard lock(mutex_);
-    for (auto& [name, place] : found) places_.insert_or_assign(std::move(name), std::move(place));
+    for (auto& [name, place] : found) places_.insert_or_assign(std::move(name), Place{std::move(place), false});
     warned_.clear();
 }
 
-void FileList::Add(std::string name, Path place) {
+void FileList::AddMade(std::string name, Path place) {
     const std::lock_guard lock(mutex_);
-    places_.insert_or_assign(std::move(name), std::move(place));
+    Place& known = places_[std::move(name)];
+    if (known.path.empty() || known.isMade) known = {std::move(place), true};  // a mounted one was written by hand instead
 }
 
 void FileList::Clear() {
@@ -48,7 +49,7 @@ void FileList::Clear() {
 Path FileList::Find(std::string_view name) const {
     const std::shared_lock lock(mutex_);
     const auto found = places_.find(name);
-    return found == places_.end() ? Path() : found->second;
+    return found == places_.end() ? Path() : found->second.path;
 }
 
 std::vector<std::string> FileList::At(std::string_view path) const {
@@ -57,11 +58,11 @@ std::vector<std::string> FileList::At(std::string_view path) const {
     return names;
 }
 
-std::vector<std::string> FileList::Below(std::string_view beginning) const {
+std::vector<std::string> FileList::Below(std::string_view beginning, Which which) const {
     std::vector<std::string> names;
     const std::shared_lock lock(mutex_);
     for (auto i = places_.lower_bound(beginning); i != places_.end() && i->first.starts_with(beginning); ++i)
-        names.push_back(i->first);
+        if (which == Which::All || i->second.isMade == (which == Which::Made)) names.push_back(i->first);
     return names;
 }
 

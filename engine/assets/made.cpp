@@ -117,7 +117,7 @@ void MadeStore::MakeNow(const std::string& recipe, Making& making) {
     const Path folder = folder_ / recipe;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
         const std::string name = file.path().lexically_relative(folder).generic_string();
-        if (file.is_regular_file() && name != kUses) files_.Add(std::string(FolderPart(recipe)) + name, file);
+        if (file.is_regular_file() && name != kUses) files_.AddMade(std::string(FolderPart(recipe)) + name, file);
     }
 }
 

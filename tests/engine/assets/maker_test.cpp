@@ -79,8 +79,13 @@ TEST_F(MakerTest, MayUseWhatOthersMake) {
 
     runs = 0;
     Restart();
-    Assets::MakeAll();
+    Assets::MakeAll(folder_ / "package");
     EXPECT_EQ(runs, 3) << "only failures are tried again";
+
+    Assets::Stop();
+    Begin();
+    Assets::Mount(folder_ / "package");
+    EXPECT_EQ(TextAt("a"), expected);
 }
 
 }  // namespace
