@@ -12,9 +12,11 @@ const engine::Maker picture{".picture", 2, [](const Node& recipe, std::string_vi
                                 if (std::min(size.x, size.y) < 1 || std::max(size.x, size.y) > 4096)
                                     recipe.Fail("A picture has 1 to 4096 pixels a side");
                                 Canvas canvas(int(size.x), int(size.y));
-                                for (const Node& line : recipe.children)
-                                    if (!LayGround(line, canvas) && !LayShape(line, canvas) && !LayCrowd(line, canvas))
+                                for (const Node& line : recipe.children) {
+                                    const auto lays = [&](auto layer) { return layer(line, canvas); };
+                                    if (!(lays(LayGround) || lays(LayShape) || lays(LayCrowd) || lays(LayPortrait)))
                                         line.Fail("A picture has no \"" + line.word + "\"");
+                                }
                                 return {{std::string(path) + ".png", WritePng(canvas.Finish())}};
                             }};
 

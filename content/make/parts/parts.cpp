@@ -65,7 +65,9 @@ private:
         else if (word == "coil") Coil(line);
         else if (word == "plate") Plate(line);
         else if (word == "picture") Picture(line);
-        else if (word == "tyre") BuildTyre({.radius = line.Get("radius", 0.84f), .width = line.Get("width", 1.06f)}, b_);
+        else if (word == "tyre")
+            BuildTyre({.radius = line.Get("radius", 0.84f), .width = line.Get("width", 1.06f), .lugs = line.Get("lugs", 17)},
+                      b_);
         else if (word == "rim")
             BuildRim({.radius = line.Get("radius", 0.4f), .width = line.Get("width", 1.f)}, b_, palette_);
         else if (word == "use") Read(ReadRecipe(line.At<std::string>(0) + ".part").children);

@@ -50,5 +50,7 @@ bool LayGround(const Node& line, Canvas&);
 bool LayShape(const Node& line, Canvas&);
 //     people 24 frames=10 idle=7                           a strip of spectators for each frame, the first one lowest
 bool LayCrowd(const Node& line, Canvas&);
+//     portrait Upgrades/engine_3 from=145,22 margin=0.06     a part as it looks: turned, and seen from above; degrees
+bool LayPortrait(const Node& line, Canvas&);
 
 }  // namespace game::make
