@@ -212,6 +212,44 @@ TEST(Codec, LimitsHoldBeforeMemoryIsTaken) {
     ring->tied.clear();
 }
 
+// What earlier versions wrote. Since then "speed" became a float and "owner" was called "driver"; "colour" went and "wheels"
+// came.
+struct Garage {
+    std::string owner;
+    float speed = 1;
+    int wheels = 4;
+    std::vector<double> times;
+    std::map<std::string, Value> extras;
+
+    static void Describe(Type<Garage>& t) {
+        t.Name("Test.Garage").Storable();
+        t.Field("wheels", &Garage::wheels);
+        t.Field("times", &Garage::times);
+        t.Field("owner", &Garage::owner).With(FormerName{"driver"});
+        t.Field("speed", &Garage::speed);
+        t.Field("extras", &Garage::extras);
+    }
+};
+constexpr std::string_view kOldJson =
+    R"({"driver":"Ada","speed":30,"colour":{"r":1,"g":0,"b":0,"a":1},"times":[1.5,2],"extras":{"at":{"$Engine.Vec2":{"x":1,"y":2}}}})";
+constexpr std::string_view kOldBinary =
+    "010f0500066472697665720d0341646101057370656564051e0000000206636f6c6f75720f040301720b0000803f0401670b"
+    "000000000501620b000000000601610b0000803f070574696d6573110b020000c03f0000004008066578747261730f010902"
+    "6174120a0b456e67696e652e566563320f020b01780b0000803f0c01790b00000040";
+
+TEST(Codec, OldDataLoads) {
+    Bytes binary;
+    for (std::size_t i = 0; i < kOldBinary.size(); i += 2)
+        binary.push_back(std::byte(std::stoi(std::string(kOldBinary.substr(i, 2)), nullptr, 16)));
+    for (const Garage& garage : {FromJson<Garage>(kOldJson), FromBinary<Garage>(binary)}) {
+        EXPECT_EQ(garage.owner, "Ada");
+        EXPECT_EQ(garage.speed, 30);
+        EXPECT_EQ(garage.wheels, 4);
+        EXPECT_EQ(garage.times, (std::vector<double>{1.5, 2}));
+        EXPECT_EQ(garage.extras.at("at"), Vec2(1, 2));
+    }
+}
+
 TEST(Codec, ObjectsAreWrittenAsTheirOwnClass) {
     Owned<Paint> paint;
     const BasePaint& base = *paint;
