@@ -163,6 +163,11 @@ void Animator::Describe(Type<Animator>& t) {
     t.Field("changes", &Animator::changes);
     t.Field("speed", &Animator::speed);
     t.Field("unscaled", &Animator::unscaled);
+    t.Property("runtimeAnimatorController", [](const Animator& a) { return a.HasStates() ? a.states[0].clip : nullptr; });
+    t.Property("updateMode", [](const Animator& a) { return a.unscaled ? 1 : 0; });
+    t.Property("cullingMode", [](const Animator&) { return 0; });  // seen or not, it goes on
+    t.Property("applyRootMotion", [](const Animator&) { return false; });
+    t.Property("avatar", [](const Animator&) -> Object* { return nullptr; });
     t.Method("Play", &Animator::Play).Takes({"state", {"share", 0.f}});
     t.Method("Restart", &Animator::Restart);
     t.Method("SetTrigger", &Animator::SetTrigger).Takes({"trigger"});

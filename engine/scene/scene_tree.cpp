@@ -114,7 +114,7 @@ void SceneTree::EndLife(Component& component) {
 
 void SceneTree::End(Component& component) {
     component.ending_ = true;
-    if (!component.object_->ending_) EndLife(component);
+    EndLife(component);  // nothing happens if its object has done so
     RemoveComponent(component);
 }
 

@@ -129,6 +129,17 @@ TEST_F(LifeTest, ThrowingEventsEndAlone) {
     EXPECT_EQ(std::exchange(faults, {}).size(), 8u);
 }
 
+TEST_F(LifeTest, ProfilerSeesEachEventEndAlsoWhenItThrows) {
+    static std::string seen;
+    seen.clear();
+    eventProbe = {[](const Behaviour&, int event) { seen += "+" + std::string(EventName(event)); }, [] { seen += "-"; }};
+    meanwhile = [](Behaviour&, std::string_view) { throw InvalidOperation("as asked"); };
+    Make("a");
+    eventProbe = {};
+    EXPECT_EQ(seen, "+OnAwake-+OnEnable-");
+    faults.clear();
+}
+
 // In each event, the object is destroyed with all that belongs to it.
 TEST_F(LifeTest, DestroyedByItsOwnEvent) {
     for (const std::string_view when :
