@@ -163,11 +163,14 @@ void MadeStore::Store(const std::string& recipe, const std::string& key, const M
     Files::SwapFolder(folder, fresh);  // another program may read there, and make the same
 }
 
+void MadeStore::Note(const std::string& line) {
+    if (!running_->uses.contains(line)) running_->uses += line;
+}
 void MadeStore::NoteFile(std::string_view name, const std::optional<Bytes>& content) {
-    if (running_) running_->uses.append(HashOf(content)).append(" ").append(name).append("\n");
+    if (running_) Note(HashOf(content) + " " + std::string(name) + "\n");
 }
 void MadeStore::NoteNames(std::string_view beginning, const std::vector<std::string>& names) {
-    if (running_) running_->uses.append(HashOf(names)).append(" ").append(1, kNamesMark).append(beginning).append("\n");
+    if (running_) Note(HashOf(names) + " " + kNamesMark + std::string(beginning) + "\n");
 }
 
 }  // namespace engine

@@ -54,6 +54,7 @@ private:
     void MakeNow(const std::string& recipe, Making&);
     bool IsStored(const std::string& recipe, const std::string& key, const Making&) const;
     void Store(const std::string& recipe, const std::string& key, const Making&, const MadeFiles&) const;
+    static void Note(const std::string& line);
     static std::string FirstLine(const std::string& key, const Path& folder);
     static bool IsNeededBy(const Making& needed, const Making* by);
 

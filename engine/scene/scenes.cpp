@@ -188,10 +188,12 @@ List<Scene> Scenes::All() {
 }
 
 Scene Scenes::Find(std::string_view nameOrPath) {
-    for (const auto part : {&SceneTable::Entry::name, &SceneTable::Entry::path})
-        for (const auto& entry : SceneTable::Get().listed)
-            if (*entry.*part == nameOrPath) return SceneTable::Of(entry->id);
-    return {};
+    const auto& listed = SceneTable::Get().listed;
+    const std::string ending = "/" + std::string(nameOrPath);
+    auto found = std::ranges::find_if(listed, [&](const auto& entry) { return entry->name == nameOrPath; });
+    if (found == listed.end())
+        found = std::ranges::find_if(listed, [&](const auto& entry) { return ("/" + entry->path).ends_with(ending); });
+    return found == listed.end() ? Scene() : SceneTable::Of((*found)->id);
 }
 
 Scene Scenes::Active() { return SceneTable::Of(SceneTable::Get().active); }

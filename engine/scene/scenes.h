@@ -52,7 +52,7 @@ Task<> Unload(Scene);  // .Forget() it to go on without waiting
 bool Loading();        // is any load unfinished?
 
 List<Scene> All();                        // in the order they were loaded, those still loading too
-Scene Find(std::string_view nameOrPath);  // the first of that name, else of that path
+Scene Find(std::string_view nameOrPath);  // the first of that name, else of a path that ends like this
 Scene Active();                           // where new objects go
 void SetActive(Scene);
 
