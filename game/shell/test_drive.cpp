@@ -1,0 +1,53 @@
+#include "game/shell/test_drive.h"
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/core/task.h"
+#include "engine/scene/find.h"
+#include "engine/scene/instantiate.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/cameras/cameras.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/vehicle/car_controller.h"
+
+using namespace engine;
+
+namespace game {
+
+void TestDrive::OnStart() { Log::Info("start"); StartRoutine(Begin()); }
+
+Task<> TestDrive::Begin() {
+    co_await Scenes::Load(level, LoadMode::Add);
+    Log::Info("loaded");
+    const SceneObject* start = Find::ByName("FreestyleStart");
+    PlaceTruck(start ? start->GetTransform() : GetTransform());
+}
+
+void TestDrive::PlaceTruck(const Transform& start) {
+    const auto* chassisTemplate = Assets::Load<CarController>(chassis);
+    const auto* bodyTemplate = Assets::Load<SceneObject>(body);
+    if (!chassisTemplate || !bodyTemplate) return Log::Error("There is no truck " + chassis + " with " + body, this);
+
+    truck = &Instantiate(*chassisTemplate, start.Position(), start.Rotation());
+    Instantiate(*bodyTemplate, &truck->GetTransform());
+    auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
+    driver->AllowInput = true;
+    truck->AddController(driver);
+    truck->Initialise(true);
+    truck->MoveToGround(start.Position(), start.Rotation());
+    truck->SettleOnSprings();
+    Cameras::SetFollow(false, truck->GetTransform(), 0);
+    Log::Info("truck at " + std::to_string(truck->GetTransform().Position().x) + " " + std::to_string(truck->GetTransform().Position().y)+ " roots " + std::to_string(Scenes::Find(level).Roots().size()));
+}
+
+void TestDrive::Describe(Type<TestDrive>& t) {
+    t.Name("TestDrive").Base<Behaviour>();
+    t.Field("level", &TestDrive::level);
+    t.Field("chassis", &TestDrive::chassis);
+    t.Field("body", &TestDrive::body);
+}
+
+}  // namespace game

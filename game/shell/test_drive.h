@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class CarController;
+
+// Opens an arena, puts the player's truck into it, and lets him drive at once.
+class TestDrive final : public engine::Behaviour {
+public:
+    std::string level = "level_01";
+    std::string chassis = "Chassis/chassis_Gravelmaw", body = "Body/truck_Gravelmaw";
+
+    engine::Ref<CarController> truck;
+
+    void OnStart() override;
+
+    static void Describe(engine::Type<TestDrive>&);
+
+private:
+    engine::Task<void> Begin();
+    void PlaceTruck(const engine::Transform& start);
+};
+
+}  // namespace game
