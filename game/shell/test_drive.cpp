@@ -17,11 +17,10 @@ using namespace engine;
 
 namespace game {
 
-void TestDrive::OnStart() { Log::Info("start"); StartRoutine(Begin()); }
+void TestDrive::OnStart() { StartRoutine(Begin()); }
 
 Task<> TestDrive::Begin() {
     co_await Scenes::Load(level, LoadMode::Add);
-    Log::Info("loaded");
     const SceneObject* start = Find::ByName("FreestyleStart");
     PlaceTruck(start ? start->GetTransform() : GetTransform());
 }
@@ -40,7 +39,6 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();
     Cameras::SetFollow(false, truck->GetTransform(), 0);
-    Log::Info("truck at " + std::to_string(truck->GetTransform().Position().x) + " " + std::to_string(truck->GetTransform().Position().y)+ " roots " + std::to_string(Scenes::Find(level).Roots().size()));
 }
 
 void TestDrive::Describe(Type<TestDrive>& t) {

@@ -1,0 +1,101 @@
+// Lets tours look at the player's truck, and put it somewhere.
+#include <fmt/format.h>
+#include <charconv>
+#include <cmath>
+#include <functional>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/core/tour.h"
+#include "engine/physics/body.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kPatience = 15;  // seconds
+
+CarController* FindTruck() {
+    for (CarController* truck : Find::All<CarController>())
+        if (truck->player && truck->isInit) return truck;
+    return nullptr;
+}
+
+CarController& PlayerTruck() {
+    if (CarController* truck = FindTruck()) return *truck;
+    throw Error("The player has no truck");
+}
+
+float Tilt(const CarController& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
+
+struct Reading {
+    std::string_view name;
+    float (*read)(const CarController&);
+};
+constexpr Reading kReadings[] = {
+    {"speed", [](const CarController& truck) { return truck.veloKmh; }},                       // km/h
+    {"height", [](const CarController& truck) { return truck.GetTransform().Position().y; }},  // metres
+    {"tilt", [](const CarController& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
+    {"spin", [](const CarController& truck) { return truck.absAngularVelocityY; }},            // rad/s
+    {"wheels", [](const CarController& truck) { return float(truck.trickController->OnGroundWheels); }},  // on the ground
+};
+
+float Number(const std::string& word) {
+    float number = 0;
+    if (std::from_chars(word.data(), word.data() + word.size(), number).ec != std::errc())
+        throw ArgumentError(word + " is no number");
+    return number;
+}
+
+// expect truck speed 40 90: waits until it lies between them
+Task<> Expect(std::vector<std::string> words) {
+    if (words.size() != 3) throw ArgumentError("Say a reading, the least and the most");
+    const auto reading = std::ranges::find(kReadings, words[0], &Reading::name);
+    if (reading == std::end(kReadings)) throw ArgumentError("A truck has no reading " + words[0]);
+    const float least = Number(words[1]), most = Number(words[2]);
+    while (!FindTruck()) co_await NextFrame();  // the arena still opens
+    const double latest = Time::Now() + kPatience;
+    while (true) {
+        const float now = reading->read(PlayerTruck());
+        if (now >= least && now <= most) co_return;
+        if (Time::Now() > latest) throw Error(fmt::format("The truck's {} is {}", words[0], now));
+        co_await NextFrame();
+    }
+}
+
+// place truck X Y Z HEADING: above that point, not on the ground
+Task<> Place(std::vector<std::string> words) {
+    if (words.size() != 4) throw ArgumentError("Say x, y, z and a heading in degrees");
+    PlayerTruck().MoveTo({Number(words[0]), Number(words[1]), Number(words[2])}, Quat::Euler({0, Number(words[3]), 0}));
+    co_return;
+}
+
+// push truck X Y Z: changes its velocity, in its own axes
+Task<> PushIt(std::vector<std::string> words) {
+    if (words.size() != 3) throw ArgumentError("Say metres a second to the right, up and ahead");
+    CarController& truck = PlayerTruck();
+    const Vec3 change = truck.GetTransform().DirectionToWorld({Number(words[0]), Number(words[1]), Number(words[2])});
+    for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->AddForce(change, Push::Velocity);
+    co_return;
+}
+
+Task<> Report(std::vector<std::string>) {
+    const CarController& truck = PlayerTruck();
+    const Vec3 at = truck.GetTransform().Position();
+    Log::Info(fmt::format("truck at {:.1f} {:.2f} {:.1f}, {:.0f} km/h, tilt {:.1f}, {} wheels down, gear {}, {:.0f} rpm",
+                          at.x, at.y, at.z, truck.veloKmh, Tilt(truck), truck.trickController->OnGroundWheels,
+                          truck.drivetrain->gear, truck.drivetrain->rpm));
+    co_return;
+}
+
+const TourStep expect{"expect truck", &Expect}, place{"place truck", &Place}, push{"push truck", &PushIt},
+    report{"report truck", &Report};
+
+}  // namespace
+}  // namespace game
