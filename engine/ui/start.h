@@ -15,10 +15,13 @@ using Stages = List<Subscription>;
 void StartPointers(Stages&);  // event_system.cpp
 void StartTweens(Stages&);    // tween.cpp
 void EndTweens();
-void StartSurfaces(Stages&);  // surface.cpp
-void EndBatches();            // batch.cpp
-void EndLetters();            // letters.cpp
+void StartSurfaces(Stages&);   // surface.cpp
+void StartDocuments(Stages&);  // doc/document.cpp
+void EndDocuments();
+void EndBatches();  // batch.cpp
+void EndLetters();  // letters.cpp
 
-extern const FileKind kFontFile;  // font_file.cpp
+extern const FileKind kFontFile;                // font_file.cpp
+extern const FileKind kMarkupFile, kSheetFile;  // doc/files.cpp
 
 }  // namespace engine::ui

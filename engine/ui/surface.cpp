@@ -61,17 +61,21 @@ void Surface::Leave() {
 
 void StartSurfaces(Stages& stages) { stages.push_back(Loop::Add(Stage::Render, 100, &DrawScreen)); }
 
-void AddFileKinds() { Assets::Add(kFontFile); }
+void AddFileKinds() {
+    for (const FileKind* kind : {&kFontFile, &kMarkupFile, &kSheetFile}) Assets::Add(*kind);
+}
 
 void Start() {
     if (!Font::standard) Font::standard = Assets::Load<Font>("Fonts/Standard");
     StartPointers(stages);
     StartTweens(stages);
+    StartDocuments(stages);
     StartSurfaces(stages);
 }
 
 void Stop() {
     stages.clear();
+    EndDocuments();
     EndTweens();
     EndBatches();
     EndLetters();

@@ -140,6 +140,9 @@ TextBlock::TextBlock(TextBlock&&) noexcept = default;
 TextBlock& TextBlock::operator=(TextBlock&&) noexcept = default;
 TextBlock::~TextBlock() = default;
 
+void TextBlock::SetRoom(Vec2 room) {
+    if (impl_) impl_->lines = LayOut(impl_->shaped, impl_->rich, impl_->style, room);
+}
 Vec2 TextBlock::Size() const { return impl_ ? impl_->lines.size : Vec2(); }
 bool TextBlock::Cut() const { return impl_ && impl_->lines.cut; }
 
