@@ -99,7 +99,7 @@ void Start(AppInfo info) {
 
     StartupHook::Run(Startup::Earliest);
     StartupHook::Run(Startup::BeforeFirstScene);
-    LoadFirstScene();
+    if (state->info.firstScene) LoadFirstScene();
     StartupHook::Run(Startup::AfterFirstScene);
 }
 

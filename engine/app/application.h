@@ -16,6 +16,7 @@ struct AppInfo {
     bool headless = false;                    // no window, no sound device
     bool pictures = true;                     // false: nothing is drawn
     bool development = false;
+    bool firstScene = true;   // false: begins with an empty scene, for tests
     Size size = {1422, 800};  // of the picture to begin with; smaller where the display is
 
     Path installed = {};   // where the program lies
