@@ -61,6 +61,10 @@ void Body::SetCentreOfMass(Vec3 centre) {
 }
 Vec3 Body::WorldCentreOfMass() const { return FromBullet(Fresh(*state_).rigid.getCenterOfMassPosition()); }
 
+Vec3 Body::Inertia() const {
+    const btMatrix3x3 tensor = Fresh(*state_).Tensor();
+    return {tensor[0][0], tensor[1][1], tensor[2][2]};
+}
 void Body::SetInertia(Vec3 moments, Quat axes) {
     if (!Accept(Finite(moments) && moments.x > 0 && moments.y > 0 && moments.z > 0, "an inertia that is not above 0"))
         return;
@@ -140,7 +144,7 @@ void Body::SetKinematic(bool kinematic) {
     }
     state.Balance();
     if (!world) return;
-    for (ColliderState* follower : state.followers) world->Change(*follower, World::What::Shape);
+    for (ColliderState* follower : state.followers) follower->collider.Reshape();
     Reconsider();
 }
 
@@ -164,9 +168,8 @@ void Body::SetDetectsCollisions(bool detects) {
 // Others may meet it than before.
 void Body::Reconsider() {
     if (!state_->live) return;
-    state_->forgetful = true;
-    world->Change(*state_);
-    world->dynamics.WakeAround(state_->rigid);
+    world->Doubt(state_->rigid);
+    for (ColliderState* follower : state_->followers) world->Doubt(*follower->alone);
 }
 
 bool Body::Continuous() const { return state_->continuous; }

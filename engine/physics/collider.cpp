@@ -21,7 +21,10 @@ bool Positive(float size) { return std::isfinite(size) && size > 0; }
 // ---- What all have
 
 Collider::Collider() : state_(new ColliderState(*this)) {}
-Collider::~Collider() { delete state_; }
+Collider::~Collider() {
+    PairRules::Forget(*state_);
+    delete state_;
+}
 
 bool Collider::Accept(bool valid, const char* what) {
     if (!valid) Log::Error(std::string("A collider refused ") + what, this);
@@ -31,25 +34,26 @@ bool Collider::Accept(bool valid, const char* what) {
 void Collider::OnSwitched(bool active) {
     state_->working = active;
     if (!world) return;
-    if (active) world->Change(*state_, World::What::Place);
+    if (active) world->Change(*state_);
     else world->Remove(*state_);
 }
+void Collider::OnRetired() { OnSwitched(false); }
 void Collider::OnPlaced() {
-    if (world && state_->working) world->Change(*state_, World::What::Rules);
+    if (!world || !state_->working) return;
+    world->Change(*state_);
+    Reconsider();  // it may be the layer
 }
-void Collider::OnRetired() {
-    OnSwitched(false);
-    if (world) world->pairs.Forget(*state_);
+void Collider::Reconsider() {
+    if (world && state_->InWorld()) world->Doubt(state_->Rigid());
 }
 void Collider::Reshape() {
     state_->reshaped = true;
-    if (world && state_->working) world->Change(*state_, World::What::Shape);
+    if (world && state_->working) world->Change(*state_);
 }
 
 bool Collider::Enabled() const { return state_->enabled; }
 void Collider::SetEnabled(bool enabled) {
-    if (std::exchange(state_->enabled, enabled) != enabled && world && state_->working)
-        world->Change(*state_, World::What::Place);
+    if (std::exchange(state_->enabled, enabled) != enabled && world && state_->working) world->Change(*state_);
 }
 bool Collider::Trigger() const { return state_->trigger; }
 void Collider::SetTrigger(bool trigger) {
@@ -62,7 +66,7 @@ void Collider::SetModifiable(bool modifiable) { state_->modifiable = modifiable;
 
 void Collider::OverruleLayers(uint32_t include, uint32_t exclude, int priority) {
     state_->layers = {include, exclude, priority};
-    OnPlaced();
+    Reconsider();
 }
 
 Body* Collider::AttachedBody() const { return Get<Body>(Where::Above, Inactive::Include); }

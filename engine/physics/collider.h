@@ -58,6 +58,8 @@ public:
     // For physics itself:
     ColliderState& State() const { return *state_; }
     virtual Solid MakeSolid(Vec3 scale) const = 0;
+    void Reshape();     // it needs a new solid
+    void Reconsider();  // others may meet it than before
 
 protected:
     Collider();
@@ -66,7 +68,6 @@ protected:
     void OnPlaced() override;
     void OnRetired() override;
 
-    void Reshape();                             // the shape has changed
     bool Accept(bool valid, const char* what);  // else logs that it was refused
 
 private:

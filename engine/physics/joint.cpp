@@ -121,8 +121,7 @@ void Joint::SetFreedom(int index, const JointAxis& axis) {
 
 bool Joint::BodiesTouch() const { return state_->bodiesTouch; }
 void Joint::SetBodiesTouch(bool touch) {
-    if (std::exchange(state_->bodiesTouch, touch) != touch && state_->own)
-        world->dynamics.ForgetContacts(state_->own->rigid);
+    if (std::exchange(state_->bodiesTouch, touch) != touch && state_->own) world->Doubt(state_->own->rigid);
 }
 float Joint::MassScale() const { return state_->massScale; }
 void Joint::SetMassScale(float scale) {

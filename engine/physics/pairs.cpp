@@ -8,9 +8,18 @@
 namespace engine {
 namespace {
 
-uint64_t KeyOf(const ColliderState& a, const ColliderState& b) {
-    const auto [low, high] = std::minmax(uint32_t(a.collider.InstanceId()), uint32_t(b.collider.InstanceId()));
-    return uint64_t(high) << 32 | low;
+// Lists of ids, in order. Ghost trucks bring 190,000 pairs: a list a collider is quicker than one map of all.
+using Ids = std::vector<int32_t>;
+
+bool Has(const Ids& ids, const ColliderState& other) {
+    return !ids.empty() && std::ranges::binary_search(ids, other.collider.InstanceId());
+}
+
+void Set(Ids& ids, const ColliderState& other, bool listed) {
+    const auto place = std::ranges::lower_bound(ids, other.collider.InstanceId());
+    const bool there = place != ids.end() && *place == other.collider.InstanceId();
+    if (listed && !there) ids.insert(place, other.collider.InstanceId());
+    if (!listed && there) ids.erase(place);
 }
 
 // A joint between their bodies that keeps them from touching.
@@ -49,41 +58,27 @@ bool CanMeet(const ColliderState& a, const ColliderState& b) {
 }  // namespace
 
 bool PairRules::Meet(const ColliderState& a, const ColliderState& b) const {
-    if (!CanMeet(a, b)) return false;
-    const Word word = WordOn(a, b);
-    if (word == Word::Ignore || (word == Word::None && Jointed(a.body, b.body))) return false;
-    return LayersMeet(a, b, layers);
+    return CanMeet(a, b) && !Ignored(a, b) && LayersMeet(a, b, layers);
 }
 
-PairRules::Word PairRules::WordOn(const ColliderState& a, const ColliderState& b) const {
-    if (!a.words || !b.words) return Word::None;
-    const auto found = words_.find(KeyOf(a, b));
-    return found == words_.end() ? Word::None : found->second;
-}
-
-bool PairRules::Ignored(const ColliderState& a, const ColliderState& b) const {
-    const Word word = WordOn(a, b);
-    return word == Word::Ignore || (word == Word::None && Jointed(a.body, b.body));
+bool PairRules::Ignored(const ColliderState& a, const ColliderState& b) {
+    return Has(a.ignored, b) || (Jointed(a.body, b.body) && !Has(a.unjoined, b));
 }
 
 void PairRules::Ignore(ColliderState& a, ColliderState& b, bool ignore) {
-    if (ignore == Ignored(a, b)) return;
-    const bool jointed = Jointed(a.body, b.body);
-    if (ignore == jointed) {  // what holds without a word
-        words_.erase(KeyOf(a, b));
-        a.words--, b.words--;
-    } else if (words_.insert_or_assign(KeyOf(a, b), ignore ? Word::Ignore : Word::Meet).second) {
-        a.words++, b.words++;
-    }
+    Set(a.ignored, b, ignore);
+    Set(b.ignored, a, ignore);
+    const bool unjoined = !ignore && Jointed(a.body, b.body);
+    Set(a.unjoined, b, unjoined);
+    Set(b.unjoined, a, unjoined);
 }
 
-void PairRules::Forget(ColliderState& collider) {
-    stale_ += std::exchange(collider.words, 0);
-    if (stale_ < 1000 || stale_ < words_.size() / 2) return;
-    std::erase_if(words_, [](const auto& entry) {
-        return !Object::Find(int32_t(entry.first)) || !Object::Find(int32_t(entry.first >> 32));
-    });
-    stale_ = 0;
+void PairRules::Forget(ColliderState& gone) {
+    for (Ids ColliderState::* list : {&ColliderState::ignored, &ColliderState::unjoined}) {
+        for (int32_t id : gone.*list)
+            if (auto* other = static_cast<Collider*>(Object::Find(id))) Set(other->State().*list, gone, false);
+        (gone.*list).clear();
+    }
 }
 
 }  // namespace engine

@@ -41,17 +41,19 @@ void IgnoreLayers(int a, int b, bool ignore) {
     const auto set = [&](int row, int bit) { layers[row] = ignore ? layers[row] & ~(1u << bit) : layers[row] | 1u << bit; };
     set(a, b);
     set(b, a);
-    world->Reconsider();
+    world->DoubtAll();
 }
 bool LayersIgnored(int a, int b) { return !(Running().pairs.layers[a] >> b & 1); }
 
 void Ignore(Collider& a, Collider& b, bool ignore) {
-    Sync();
     if (Ignored(a, b) == ignore) return;
-    world->pairs.Ignore(a.State(), b.State(), ignore);
-    world->Change(a.State(), World::What::Rules);
+    PairRules::Ignore(a.State(), b.State(), ignore);
+    a.Reconsider();
 }
-bool Ignored(const Collider& a, const Collider& b) { return Running().pairs.Ignored(a.State(), b.State()); }
+bool Ignored(const Collider& a, const Collider& b) {
+    Sync();  // joints count
+    return PairRules::Ignored(a.State(), b.State());
+}
 
 Task<void> Bake(Ref<Mesh> mesh, bool convex) {
     const std::shared_ptr<BakedMesh> baked = BakedMesh::Of(*mesh, convex);

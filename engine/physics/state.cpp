@@ -55,12 +55,14 @@ void BodyState::Weigh() {
     Balance();
 }
 
+btMatrix3x3 BodyState::Tensor() const {
+    if (!inertia) return inertia_ * mass;
+    const btMatrix3x3 turn(ToBullet(inertia->second));
+    return turn.scaled(ToBullet(inertia->first)) * turn.transpose();
+}
+
 void BodyState::Balance() {
-    btMatrix3x3 tensor = inertia_ * mass;
-    if (inertia) {
-        const btMatrix3x3 turn(ToBullet(inertia->second));
-        tensor = turn.scaled(ToBullet(inertia->first)) * turn.transpose();
-    }
+    btMatrix3x3 tensor = Tensor();
     btMatrix3x3 axes = btMatrix3x3::getIdentity();  // turns are frozen about the object's own
     if ((frozen & Freeze::Turns) == Freeze::None) tensor.diagonalize(axes, 1e-5f, 20);
     SetFrame(btTransform(axes, centre ? ToBullet(*centre * body.GetTransform().WorldScale()) : middle_));

@@ -48,17 +48,17 @@ struct BodyState {
 
     // In the world:
     bool live = false;
-    bool waiting = false;                     // in the list of changed ones
-    bool reweigh = false, forgetful = false;  // it has other solids; others may meet it than before
-    Pose before, now;                         // of its object, after the last two steps. Frames may show a blend
-    BodyState* above = nullptr;               // the next body on the way to the root
-    int depth = 0;                            // number of parents: those above are placed first
-    int64_t placed = 0;                       // the last pass in which its transform was placed
+    bool unweighed = false;      // it has other solids: in the world's list
+    Pose before, now;            // of its object, after the last two steps. Frames may show a blend
+    BodyState* above = nullptr;  // the next body on the way to the root
+    int depth = 0;               // number of parents: those above are placed first
+    int64_t placed = 0;          // the last pass in which its transform was placed
 
     btTransform ObjectPose() const { return rigid.getCenterOfMassTransform() * frame.inverse(); }
     void SetObjectPose(const btTransform&);  // keeps the velocity
     void Carry();                            // the followers
     void StopFrozen();                       // the speeds that it must not have
+    btMatrix3x3 Tensor() const;              // of its inertia, in the object's axes
     btVector3 TorqueFor(const btVector3& spinAcceleration) const;
     void Weigh();    // after its solids have changed
     void Balance();  // after what the caller says of mass, centre, inertia, freedom has changed
@@ -81,12 +81,12 @@ struct ColliderState {
     struct {
         uint32_t include = 0, exclude = 0;
         int priority = 0;
-    } layers;       // what it says in place of the layer table
-    int words = 0;  // pairs with it that Physics::Ignore knows of
+    } layers;                                // what it says in place of the layer table
+    std::vector<int32_t> ignored, unjoined;  // colliders it never meets, or meets in spite of a joint; by id
 
-    bool working = false;                      // its object is active in a scene
-    bool waiting = false;                      // in the world's list of changed ones
-    bool reshaped = false, forgetful = false;  // it needs a new solid; others may meet it than before
+    bool working = false;  // its object is active in a scene
+    bool changed = false;  // in the world's list
+    bool reshaped = true;  // it needs a new solid
 
     // In the world, if it has a child or is alone.
     Solid solid;

@@ -23,7 +23,7 @@ World::World(const Physics::LayerTable& layers) {
     for (Body* body : LoadedObjects<Body>())
         if (body->State().working) Add(body->State());
     for (Collider* collider : LoadedObjects<Collider>())
-        if (collider->State().working) Change(collider->State(), What::Shape);
+        if (collider->State().working) Change(collider->State());
     for (Joint* joint : LoadedObjects<Joint>())
         if (joint->State().working) Add(joint->State());
 }
@@ -52,7 +52,7 @@ void World::Add(BodyState& body) {
     body.live = true;
     bodies_.push_back(&body);
     unsorted_ = unhung_ = true;
-    for (Collider* collider : body.body.GetAll<Collider>(Where::Below)) Change(collider->State(), What::Place);
+    for (Collider* collider : body.body.GetAll<Collider>(Where::Below)) Change(collider->State());
 }
 
 void World::Remove(BodyState& body) {
@@ -60,30 +60,24 @@ void World::Remove(BodyState& body) {
     while (!body.joints.empty()) Unhang(*body.joints.back());
     for (auto* colliders : {&body.solids, &body.followers})
         while (!colliders->empty()) {
-            Change(*colliders->back(), What::Place);  // another body above may take it, or it is level geometry now
+            Change(*colliders->back());  // another body above may take it, or it is level geometry now
             TakeOut(*colliders->back());
         }
-    dynamics.removeRigidBody(&body.rigid);
+    Drop(body.rigid);
     body.live = false;
     std::erase(bodies_, &body);
-    if (std::exchange(body.waiting, false)) std::erase(changedBodies_, &body);
+    if (std::exchange(body.unweighed, false)) std::erase(unweighed_, &body);
     unsorted_ = true;
 }
 
-void World::Change(BodyState& body) {
-    if (body.live && !std::exchange(body.waiting, true)) changedBodies_.push_back(&body);
-}
-
-void World::Change(ColliderState& collider, What what) {
-    collider.reshaped |= what == What::Shape;
-    collider.forgetful |= what == What::Rules;
-    if (!std::exchange(collider.waiting, true)) changedColliders_.push_back(&collider);
+void World::Change(ColliderState& collider) {
+    if (!std::exchange(collider.changed, true)) changed_.push_back(&collider);
 }
 
 void World::Remove(ColliderState& collider) {
     touches_.Leave(collider);
     TakeOut(collider);
-    if (std::exchange(collider.waiting, false)) std::erase(changedColliders_, &collider);
+    if (std::exchange(collider.changed, false)) std::erase(changed_, &collider);
 }
 
 void World::Add(JointState& joint) {
@@ -101,27 +95,40 @@ void World::Rehang(JointState& joint) {
     unhung_ = true;
 }
 
-void World::Reconsider() {
+// Its contacts are made anew in the next step. Until then nothing asks who meets whom.
+void World::Doubt(btRigidBody& rigid) {
+    constexpr int kListed = 1;
+    if (rigid.getUserIndex() == kListed) return;
+    rigid.setUserIndex(kListed);
+    doubtful_.push_back(&rigid);
+}
+
+void World::DoubtAll() {
     for (BodyState* body : bodies_) {
-        dynamics.ForgetContacts(body->rigid);
-        for (ColliderState* follower : body->followers) dynamics.ForgetContacts(*follower->alone);
+        Doubt(body->rigid);
+        for (ColliderState* follower : body->followers) Doubt(*follower->alone);
     }
-    dynamics.WakeAll();
+}
+
+void World::Drop(btRigidBody& rigid) {
+    std::erase(doubtful_, &rigid);
+    std::erase(stirred_, &rigid);
+    rigid.setUserIndex(-1);
+    dynamics.removeRigidBody(&rigid);
 }
 
 // ---- Taking in what has changed
 
 void World::Sync() {
     TakeMoved();
-    for (ColliderState* collider : changedColliders_) Refresh(*collider);
-    changedColliders_.clear();
-    for (BodyState* body : changedBodies_) {
-        if (std::exchange(body->reweigh, false)) body->Weigh();
-        if (std::exchange(body->forgetful, false)) dynamics.ForgetContacts(body->rigid);
+    for (ColliderState* collider : changed_) Refresh(*collider);
+    changed_.clear();
+    for (BodyState* body : unweighed_) {
+        body->unweighed = false;
+        body->Weigh();
         dynamics.updateSingleAabb(&body->rigid);
-        body->waiting = false;
     }
-    changedBodies_.clear();
+    unweighed_.clear();
     if (std::exchange(unsorted_, false)) Sort();
     if (std::exchange(unhung_, false))
         for (JointState* joint : joints_) Hang(*joint);
@@ -131,7 +138,7 @@ void World::TakeMoved() {
     for (Transform* moved : Transform::TakeMoved(Watcher::Physics)) {
         const SceneObject& object = moved->GetObject();
         if (Body* body = object.Get<Body>(); body && body->State().live) Jump(body->State(), PoseOf(*moved));
-        for (Collider* collider : object.GetAll<Collider>()) Change(collider->State(), What::Place);
+        for (Collider* collider : object.GetAll<Collider>()) Change(collider->State());
     }
 }
 
@@ -141,8 +148,14 @@ void World::Jump(BodyState& body, const Pose& pose) {
     body.target.reset();
     body.SetObjectPose(pose);
     body.rigid.activate(true);
-    dynamics.updateSingleAabb(&body.rigid);
+    UpdateBoxes(body);
     dynamics.WakeAround(body.rigid);
+}
+
+// Bullet does it at the start of a step, but queries come before.
+void World::UpdateBoxes(BodyState& body) {
+    dynamics.updateSingleAabb(&body.rigid);
+    for (ColliderState* follower : body.followers) dynamics.updateSingleAabb(follower->alone.get());
 }
 
 // Parents before children, so that a pose that is written below another one stays.
@@ -201,7 +214,7 @@ std::unique_ptr<btRigidBody> MakeAlone(ColliderState& collider, BodyState* body)
 }  // namespace
 
 void World::Refresh(ColliderState& collider) {
-    collider.waiting = false;
+    collider.changed = false;
     Transform& transform = collider.collider.GetTransform();
     if (!collider.working || !collider.enabled) {
         touches_.Leave(collider);
@@ -230,8 +243,7 @@ void World::PutIn(ColliderState& collider, BodyState* body) {
         collider.child = int(body->solids.size());
         body->solids.push_back(&collider);
         body->shape.addChildShape(body->frame.inverse() * collider.place, collider.solid.shape.get());
-        body->reweigh = true;
-        Change(*body);
+        Unweigh(*body);
         return;
     }
     collider.alone = MakeAlone(collider, body);
@@ -245,9 +257,8 @@ void World::TakeOut(ColliderState& collider) {
     if (!collider.InWorld()) return;
     if (collider.Rigid().hasContactResponse()) dynamics.WakeAround(collider.Rigid());  // it may just have become a zone
     if (collider.alone) {
-        std::erase(stirred_, collider.alone.get());
         if (collider.body) std::erase(collider.body->followers, &collider);
-        dynamics.removeRigidBody(collider.alone.get());
+        Drop(*collider.alone);
         collider.alone.reset();
     } else {
         BodyState& body = *collider.body;
@@ -255,8 +266,7 @@ void World::TakeOut(ColliderState& collider) {
         body.solids[collider.child] = body.solids.back();
         body.solids[collider.child]->child = collider.child;
         body.solids.pop_back();
-        body.reweigh = true;
-        Change(body);
+        Unweigh(body);
         collider.child = -1;
     }
     collider.body = nullptr;
@@ -264,11 +274,6 @@ void World::TakeOut(ColliderState& collider) {
 
 void World::Move(ColliderState& collider) {
     BodyState* const body = collider.body;
-    if (std::exchange(collider.forgetful, false)) {
-        if (collider.alone) dynamics.ForgetContacts(*collider.alone);
-        else body->forgetful = true, Change(*body);
-        Stir(collider);
-    }
     const btTransform place = PlaceOf(collider, body);
     if (Same(place, collider.place)) return;
 
@@ -279,10 +284,13 @@ void World::Move(ColliderState& collider) {
         dynamics.updateSingleAabb(collider.alone.get());
     } else {
         body->shape.updateChildTransform(collider.child, body->frame.inverse() * place);
-        body->reweigh = true;
-        Change(*body);
+        Unweigh(*body);
     }
     Stir(collider);
+}
+
+void World::Unweigh(BodyState& body) {
+    if (!std::exchange(body.unweighed, true)) unweighed_.push_back(&body);
 }
 
 // What sleeps there must notice it.
@@ -306,7 +314,7 @@ void World::Hang(JointState& joint) {
     dynamics.addConstraint(&*joint.constraint);
     joint.own->joints.push_back(&joint);
     if (other) joint.other->joints.push_back(&joint);
-    dynamics.ForgetContacts(joint.own->rigid);  // the two no longer touch
+    Doubt(joint.own->rigid);  // the two no longer touch
 }
 
 void World::Unhang(JointState& joint) {
@@ -318,7 +326,7 @@ void World::Unhang(JointState& joint) {
         std::erase(joint.other->joints, &joint);
     }
     dynamics.removeConstraint(&*joint.constraint);
-    dynamics.ForgetContacts(joint.own->rigid);
+    Doubt(joint.own->rigid);
     joint.constraint.reset();
     joint.own = joint.other = nullptr;
     unhung_ = true;
@@ -329,6 +337,12 @@ void World::Unhang(JointState& joint) {
 void World::Step() {
     const float seconds = float(Time::FixedStep());
     Sync();
+    for (btRigidBody* rigid : doubtful_) {
+        dynamics.ForgetContacts(*rigid);
+        dynamics.WakeAround(*rigid);
+        rigid->setUserIndex(-1);
+    }
+    doubtful_.clear();
     MoveKinematic(seconds);
     JointConstraint::step = seconds;
     dynamics.Step(seconds);
@@ -396,12 +410,12 @@ void World::ReadPoses() {
             body->now = body->target ? *body->target : PoseOf(body->body.GetTransform());
             body->target.reset();
             body->SetObjectPose(body->now);
-            dynamics.updateSingleAabb(&body->rigid);
+            UpdateBoxes(*body);
             Place(*body, body->now);
         } else if (!body->kinematic && body->rigid.isActive()) {
             body->now = Pose(body->ObjectPose());
             body->Carry();
-            dynamics.updateSingleAabb(&body->rigid);  // queries come before the next step
+            UpdateBoxes(*body);
             Place(*body, body->now);
         } else if (carried) {
             Place(*body, body->now);

@@ -21,18 +21,17 @@ public:
 
     void Add(BodyState&);
     void Remove(BodyState&);
-    void Change(BodyState&);             // see its flags
     void Resort() { unsorted_ = true; }  // a body has other parents
 
-    enum class What { Place, Rules, Shape };  // Place: also whose it is. Rules: who meets it
-    void Change(ColliderState&, What);        // also when it comes
+    void Change(ColliderState&);  // it came, or is not what, where or whose it was
     void Remove(ColliderState&);
 
     void Add(JointState&);
     void Remove(JointState&);
     void Rehang(JointState&);  // it ties another body
 
-    void Reconsider();  // layers meet others than before
+    void Doubt(btRigidBody&);  // others may meet it than before
+    void DoubtAll();
 
     void Sync();
 
@@ -43,11 +42,14 @@ private:
     // Taking in what has changed
     void TakeMoved();
     void Jump(BodyState&, const Pose&);
+    void UpdateBoxes(BodyState&);
     void Refresh(ColliderState&);
     void PutIn(ColliderState&, BodyState*);
     void TakeOut(ColliderState&);
     void Move(ColliderState&);
     void Stir(ColliderState&);
+    void Unweigh(BodyState&);
+    void Drop(btRigidBody&);
     void Sort();
     void Hang(JointState&);
     void Unhang(JointState&);
@@ -67,8 +69,9 @@ private:
     Touches touches_;
     std::vector<BodyState*> bodies_;  // those above others first
     std::vector<JointState*> joints_;
-    std::vector<BodyState*> changedBodies_;
-    std::vector<ColliderState*> changedColliders_;
+    std::vector<BodyState*> unweighed_;
+    std::vector<ColliderState*> changed_;
+    std::vector<btRigidBody*> doubtful_;
     std::vector<btRigidBody*> stirred_;  // zones that came or moved: awake for one step, to notice what sleeps there
     bool unsorted_ = false, unhung_ = false;
     int64_t pass_ = 0;

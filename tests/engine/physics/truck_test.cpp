@@ -86,5 +86,43 @@ TEST_F(TruckTest, GoesWhereItsChassisIsPutAndDrivesOn) {
     for (int axle : {0, 1}) EXPECT_LT(truck.Gap(axle), 0.05f);
 }
 
+// Upgrades, damage and customisation change the springs by large factors while the truck stands on them.
+TEST_F(TruckTest, StaysCalmOnAnySprings) {
+    MakeGround();
+    TestTruck truck({0, 1.3f, 0});
+    EXPECT_GT(truck.axles[0]->Inertia().z, 450);  // with less, the dampers of the wheels would shake it
+    Drive(truck, 2);
+    const JointAxis usual = truck.joints[0]->Along(Joint::Y);
+    for (float strength : {0.02f, 0.2f, 1.f, 5.f})
+        for (float damper : {0.f, 15'000.f}) {
+            SCOPED_TRACE(testing::Message() << "spring x " << strength << ", damper " << damper);
+            JointAxis spring = usual;
+            spring.drive.spring *= strength;
+            spring.drive.damper = damper;
+            for (Joint* joint : truck.joints) joint->SetAlong(Joint::Y, spring);
+            Drive(truck, strength < 1 && damper > 0 ? 30 : 5);
+            EXPECT_LT(std::abs(truck.chassis->Velocity().y), 0.01f);
+            EXPECT_NEAR(truck.Sag(0), std::min(0.5f, 3'679 / spring.drive.spring), 0.005f);
+        }
+}
+
+// Acrobatics shift the weight in every step of a jump. The truck must not notice, but for its turning.
+TEST_F(TruckTest, FliesOnWhileItsWeightShifts) {
+    TestTruck truck({0, 0, 0});
+    Body* const bodies[] = {truck.chassis, truck.axles[0], truck.axles[1]};
+    for (Body* body : bodies) {
+        body->SetInterpolated(false);
+        body->SetVelocity({0, 12, 15});
+    }
+    for (int i = 0; i < 100; i++) {
+        for (Body* body : bodies) body->SetCentreOfMass({0, 0.3f * std::sin(i * 0.1f), 0.2f * std::cos(i * 0.1f)});
+        const Vec3 before = truck.chassis->GetTransform().Position();
+        Loop::Step(0.02);
+        const Vec3 moved = truck.chassis->GetTransform().Position() - before;
+        EXPECT_LT(Distance(moved, Vec3{0, 12 - 9.81f * 0.02f * (i + 1), 15} * 0.02f), 0.01f) << i;
+        for (int axle : {0, 1}) EXPECT_LT(truck.Gap(axle), 0.01f);
+    }
+}
+
 }  // namespace
 }  // namespace engine
