@@ -32,6 +32,14 @@ private:
     int top_;
 };
 
+template <class F> void Try(const Node& line, F act) {
+    try {
+        act();
+    } catch (const std::exception& error) {
+        ReportLine(line, error.what());
+    }
+}
+
 }  // namespace
 
 Builder::Builder(std::shared_ptr<const Plan> plan, SceneObject* first) : plan_(std::move(plan)) {
@@ -77,7 +85,7 @@ void Builder::AddThing(const Plan::Thing& thing) {
     SceneObject& object = *things_[next_];
     if (!thing.name.empty()) object.SetName(thing.name);
     if (thing.layer >= 0) object.SetLayer(thing.layer);
-    if (!thing.tag.empty()) object.SetTag(thing.tag);
+    if (thing.tagLine) Try(*thing.tagLine, [&] { object.SetTag(thing.tag); });
     if (thing.off) object.SetActive(false);
     Transform& transform = object.GetTransform();
     if (thing.at) transform.SetLocalPosition(*thing.at);
@@ -92,12 +100,8 @@ void Builder::AddPart(const Plan::Part& part) {
     int number = part.number;
     for (Component* there : object.GetAll(*part.type))
         if (&RecordOf(*there) == part.type && number-- == 0) component = there;
-    try {
-        parts_.push_back(component ? component : &object.Add(*part.type));
-    } catch (const std::exception& error) {
-        ReportLine(*part.line, error.what());
-        parts_.push_back(nullptr);
-    }
+    if (!component) Try(*part.line, [&] { component = &object.Add(*part.type); });
+    parts_.push_back(component);
 }
 
 void Builder::Apply(const Plan::Change& change) {

@@ -98,7 +98,7 @@ private:
             else if (name == "turn") thing.turn = line.Get<Vec3>(name);
             else if (name == "size")
                 thing.size = value.contains(',') ? line.Get<Vec3>(name) : Vec3::One() * line.Get<float>(name);
-            else if (name == "tag") thing.tag = value;
+            else if (name == "tag") thing.tag = value, thing.tagLine = &line;
             else if (name == "layer") thing.layer = Layers::Index(value);
             else if (name != "as") throw Error("An object has no \"" + name + "\"");
             if (name == "layer" && thing.layer < 0) throw Error("There is no layer \"" + value + "\"");

@@ -29,6 +29,7 @@ struct Plan {
         std::optional<Vec3> at, turn, size;
         int layer = -1;  // -1: that of the parent
         std::string tag;
+        const Node* tagLine = nullptr;
         bool off = false;
     };
     struct Part {  // a component

@@ -16,9 +16,6 @@ struct WiredCall;
 // Only those count that are a `base`. Throws Error when there is none, or several. Any thread.
 const TypeRecord& ClassCalled(std::string_view word, const TypeRecord& base);
 
-// The parts of "a, [b, c], d" between the outer commas, without spaces around them.
-std::vector<std::string_view> SplitParts(std::string_view);
-
 // What a file says of one member.
 struct Given {
     const Member* member;
