@@ -36,6 +36,7 @@ public:
 
     // What follows is drawn with another material. Parts without triangles vanish.
     void BeginPart(std::string material);
+    const std::string& Material() const { return materials_.back(); }
 
     struct Made {
         engine::MeshData mesh;

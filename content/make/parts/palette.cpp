@@ -6,12 +6,24 @@ namespace game::make {
 
 Palette StandardPalette() {
     return {
-        {"container", {0.16f, 0.32f, 0.52f, 0.35f}}, {"differential", {0.72f, 0.07f, 0.05f, 0.9f}},
-        {"engine", {0.17f, 0.18f, 0.2f, 0.7f}},      {"frame", {0.72f, 0.07f, 0.05f, 0.9f}},
-        {"hubs", {0.52f, 0.53f, 0.55f, 0.8f}},       {"pipes", {0.8f, 0.81f, 0.84f, 1}},
-        {"rims", {0.84f, 0.85f, 0.88f, 0.95f}},      {"ring", {0.84f, 0.85f, 0.88f, 0.95f}},
-        {"rods", {0.82f, 0.83f, 0.86f, 0.9f}},       {"scoop", {0.8f, 0.81f, 0.84f, 1}},
-        {"shocks", {0.96f, 0.69f, 0.05f, 0.85f}},    {"wall", {0.84f, 0.84f, 0.81f, 0.3f}},  // barriers
+        {"arm", {0.95f, 0.68f, 0.06f, 0.8f}},  // of machines
+        {"bars", {0.87f, 0.89f, 0.91f, 1}},  // bumpers, and what else shines
+        {"container", {0.16f, 0.32f, 0.52f, 0.35f}},
+        {"differential", {0.72f, 0.07f, 0.05f, 0.9f}},
+        {"engine", {0.17f, 0.18f, 0.2f, 0.7f}},
+        {"eyes", {1, 0.64f, 0.06f, 1}},
+        {"frame", {0.72f, 0.07f, 0.05f, 0.9f}},
+        {"hubs", {0.52f, 0.53f, 0.55f, 0.8f}},
+        {"mane", {0.86f, 0.3f, 0.62f, 0.6f}},
+        {"pipes", {0.8f, 0.81f, 0.84f, 1}},
+        {"rims", {0.84f, 0.85f, 0.88f, 0.95f}},
+        {"ring", {0.84f, 0.85f, 0.88f, 0.95f}},  // that holds the tyre
+        {"rods", {0.82f, 0.83f, 0.86f, 0.9f}},
+        {"scoop", {0.8f, 0.81f, 0.84f, 1}},
+        {"shocks", {0.96f, 0.69f, 0.05f, 0.85f}},
+        {"skin", {0.45f, 0.43f, 0.4f, 0.4f}},  // wings, where a body cannot have them
+        {"spikes", {0.3f, 0.28f, 0.27f, 0.4f}},
+        {"wall", {0.84f, 0.84f, 0.81f, 0.3f}},  // barriers
     };
 }
 

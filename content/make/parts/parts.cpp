@@ -9,18 +9,23 @@ namespace {
 using engine::Mat4;
 using engine::Quat;
 
-// Gives the builder back its place and colour when its scope ends.
+// Gives the builder back its place, colour and material when its scope ends.
 class Within {
 public:
-    Within(Builder& builder, const Mat4& place) : builder_(builder), place_(builder.place), colour_(builder.colour) {
+    Within(Builder& builder, const Mat4& place)
+        : builder_(builder), place_(builder.place), colour_(builder.colour), material_(builder.Material()) {
         builder.place = place_ * place;
     }
-    ~Within() { builder_.place = place_, builder_.colour = colour_; }
+    ~Within() {
+        builder_.place = place_, builder_.colour = colour_;
+        if (builder_.Material() != material_) builder_.BeginPart(material_);
+    }
 
 private:
     Builder& builder_;
     Mat4 place_;
     Colour colour_;
+    std::string material_;
 };
 
 Mat4 PlaceOf(const Node& line, Vec3 at) {
@@ -70,7 +75,7 @@ private:
                       b_);
         else if (word == "rim")
             BuildRim({.radius = line.Get("radius", 0.4f), .width = line.Get("width", 1.f)}, b_, palette_);
-        else if (word == "use") Read(ReadRecipe(line.At<std::string>(0) + ".part").children);
+        else if (word == "use") Use(line);
         else Repeat(line);
     }
 
@@ -88,6 +93,11 @@ private:
         const Vec3 from = line.At<Vec3>(0), to = line.At<Vec3>(1);
         const Within within(b_, Towards(from, to - from));
         b_.Coil(Distance(from, to), line.Get("radius", 0.08f), line.Get("wire", 0.012f), line.Get("turns", 8.f));
+    }
+
+    void Use(const Node& line) {
+        const Within within(b_, {});
+        Read(ReadRecipe(line.At<std::string>(0) + ".part").children);
     }
 
     void Picture(const Node& line) {
@@ -137,6 +147,7 @@ private:
 }  // namespace
 
 void BuildParts(const std::vector<Node>& lines, Builder& builder, const Palette& palette) {
+    const Within within(builder, {});
     PartReader(builder, palette).Read(lines);
 }
 

@@ -13,7 +13,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 
 // Builds what the lines say. Lengths in metres, turns in degrees; named values may be left out.
 //     paint #c0c4c8 gloss=0.8                      for what follows in this block; or a name of the palette
-//     material Chassis/glass                       for all that follows
+//     material Chassis/glass                       likewise
 //     box 0,0.2,0 0.5,0.1,0.3 bevel=0.02           centre, half size
 //     ball 0,0.2,0 0.1,0.1,0.1                     centre, radii
 //     tube 0,0,0 0,1,0 0,1,1 radius=0.05 bend=0.2 taper=0  along points; 0 ends in a point
