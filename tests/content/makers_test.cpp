@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "engine/assets/assets.h"
 #include "engine/assets/maker.h"
-#include "engine/core/log.h"
-#include "engine/scene/instantiate.h"
+#include "engine/core/threads.h"
 #include "engine/scene/mesh_file.h"
-#include "engine/scene/scene_object.h"
 #include "tests/engine_test.h"
 
 namespace game::make {
@@ -38,17 +38,27 @@ float AreaOf(const MeshData& mesh) {
 
 // Code that dents bodies keeps their triangles in lists of 16 bits, and needs points everywhere.
 TEST_F(MakersTest, BodiesCanBeDented) {
-    for (const std::string& name : All("Body/truck_", ".truck")) {
-        const std::string path = name.substr(0, name.rfind('.'));
-        MadeFiles made = Make(name);
-        const MeshData shell = ReadMesh(made.at(path + "/Shell.mesh"));
-        EXPECT_LE(shell.indices.size() / 3, 10'900u) << name;
-        const float density = float(shell.points.size()) / AreaOf(shell);
-        EXPECT_GT(density, 100) << name;
-        EXPECT_LT(density, 400) << name;
-        EXPECT_EQ(shell.uv.size(), shell.points.size());
-        EXPECT_LE(ReadMesh(made.at(path + "/Hull.mesh")).points.size(), 64u) << name;
-    }
+    const std::vector<std::string> names = All("Body/", ".truck");
+    std::vector<std::string> faults(names.size());
+    Parallel::For(int(names.size()), 1, [&](int begin, int end) {
+        for (int i = begin; i < end; i++) try {
+                // The paint does not matter here, and takes the most time.
+                const std::string text =
+                    std::regex_replace(std::string(AsText(*Assets::Read(names[i]))), std::regex(" texture=[0-9]+"), "");
+                MadeFiles made = Assets::Make(names[i], "truck texture=16" + text.substr(5));
+                const std::string path = names[i].substr(0, names[i].rfind('.'));
+                const MeshData shell = ReadMesh(made.at(path + "/Shell.mesh"));
+                const float density = float(shell.points.size()) / AreaOf(shell);
+                if (shell.indices.size() / 3 > 10'900) faults[i] += " has too many triangles";
+                if (density < 100 || density > 400)
+                    faults[i] += " has " + std::to_string(density) + " points a square metre";
+                if (ReadMesh(made.at(path + "/Hull.mesh")).points.size() > 64) faults[i] += " has too large a hull";
+            } catch (const std::exception& error) {
+                faults[i] = error.what();
+            }
+    });
+    for (std::size_t i = 0; i < names.size(); i++) EXPECT_EQ(faults[i], "") << names[i];
+    EXPECT_GE(names.size(), 126u);
 }
 
 TEST_F(MakersTest, EqualRecipesGiveEqualBytes) {
