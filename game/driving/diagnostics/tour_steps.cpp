@@ -9,6 +9,7 @@
 #include "engine/core/tour.h"
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -69,9 +70,16 @@ Task<> Expect(std::vector<std::string> words) {
     }
 }
 
-// place truck X Y Z HEADING: above that point, not on the ground
+// place truck PlayerDrag/Start: on the ground there
+// place truck X Y Z HEADING: right there, also in the air
 Task<> Place(std::vector<std::string> words) {
-    if (words.size() != 4) throw ArgumentError("Say x, y, z and a heading in degrees");
+    if (words.size() == 1) {
+        const SceneObject* place = Find::ByName(words[0]);
+        if (!place) throw Error("There is no place " + words[0]);
+        PlayerTruck().MoveToGround(place->GetTransform().Position(), place->GetTransform().Rotation());
+        co_return;
+    }
+    if (words.size() != 4) throw ArgumentError("Say a place, or x, y, z and a heading in degrees");
     PlayerTruck().MoveTo({Number(words[0]), Number(words[1]), Number(words[2])}, Quat::Euler({0, Number(words[3]), 0}));
     co_return;
 }
