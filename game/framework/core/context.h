@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <typeindex>
+#include <typeinfo>
+
+#include "engine/core/error.h"
+#include "engine/core/task.h"
+#include "game/framework/names.h"
+
+namespace VYRFramework::IoC {
+
+struct IoCException : engine::Error {
+    using Error::Error;
+};
+struct IoCExceptionTypeNotBound : IoCException {
+    explicit IoCExceptionTypeNotBound(const std::type_info&);
+};
+struct IoCBindingActivationException : IoCException {
+    using IoCException::IoCException;
+};
+
+// Knows who serves an interface, for code that cannot be handed it:
+//     Context::Current().Bind<IAdverts>(std::make_shared<HouseAdverts>());
+//     if (auto adverts = Context::Current().Get<IAdverts>()) adverts->Show();
+// Only the exact type counts. A new binding takes the place of the old one.
+class Context {
+public:
+    explicit Context(bool isCurrentContext = true);  // the current one must outlive all who ask it
+    Context(const Context&) = delete;
+
+    static Context& Current();
+
+    template <class T> void Bind(std::shared_ptr<T> singleton) {
+        if (!singleton) throw engine::NullArgument("singleton");
+        m_bindings[typeid(T)] = [singleton = std::move(singleton)] { return singleton; };
+    }
+    template <class T> void Bind(std::function<std::shared_ptr<T>()> activator) {  // called at every look-up
+        if (!activator) throw engine::NullArgument("activator");
+        m_bindings[typeid(T)] = [activator = std::move(activator)] { return activator(); };
+    }
+
+    // Nobody serves it: both give null, and Get logs it. Throws when a factory fails.
+    template <class T> std::shared_ptr<T> Get() { return std::static_pointer_cast<T>(Find(typeid(T), true)); }
+    template <class T> std::shared_ptr<T> TryGet() { return std::static_pointer_cast<T>(Find(typeid(T), false)); }
+    template <class T> bool IsBound() const { return m_bindings.contains(typeid(T)); }
+
+private:
+    std::shared_ptr<void> Find(const std::type_info&, bool must);
+
+    std::map<std::type_index, std::function<std::shared_ptr<void>()>> m_bindings;
+};
+
+}  // namespace VYRFramework::IoC

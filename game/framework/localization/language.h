@@ -1,0 +1,34 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/core/event.h"
+#include "game/framework/localization/language_info.h"
+#include "game/framework/localization/language_key.h"
+
+// The language that the game speaks, and every text in it. Main thread only.
+namespace VYRFramework::Language {
+
+const LanguageInfo& Current();  // at first that of the machine; English, where the game does not know it
+inline LanguageId CurrentLanguage() { return Current().language; }
+inline std::string_view ISOCode() { return Current().isoCode; }
+
+std::span<const LanguageInfo> Supported();
+const LanguageInfo* FindSupportedLanguage(LanguageId);  // nullptr: it is not
+const LanguageInfo* FindSupportedLanguage(std::string_view isoCode);
+void SetLanguage(LanguageId);  // throws for one that is not supported
+inline constinit engine::Event<LanguageId> OnLanguageChanged;
+
+// The text to show. A key that nobody has translated gives its English default, and without one the key itself. Throws
+// when the phrase wants more arguments than the key has.
+std::string GetTranslation(const LanguageKey&);
+std::string GetTranslation(LanguageId, const LanguageKey&);
+
+// The phrase as the translators wrote it: arguments are not filled in, Arabic is not prepared for the screen.
+std::string GetRawTranslation(std::string_view key);  // the key, when there is none
+std::string GetRawTranslation(LanguageId, std::string_view key);
+bool TryGetRawTranslation(std::string_view isoCode, std::string_view key, std::string& translation);
+
+}  // namespace VYRFramework::Language

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "game/framework/names.h"
+
+namespace engine {
+template <class T> class Type;
+}
+
+namespace VYRFramework {
+
+enum class LanguageId {
+    Afrikaans,
+    Arabic,
+    Basque,
+    Belarusian,
+    Bulgarian,
+    Catalan,
+    Chinese,
+    Czech,
+    Danish,
+    Dutch,
+    English,
+    Estonian,
+    Faroese,
+    Finnish,
+    French,
+    German,
+    Greek,
+    Hebrew,
+    Hungarian,
+    Icelandic,
+    Indonesian,
+    Italian,
+    Japanese,
+    Korean,
+    Latvian,
+    Lithuanian,
+    Norwegian,
+    Polish,
+    Portuguese,
+    Romanian,
+    Russian,
+    SerboCroatian,
+    Slovak,
+    Slovenian,
+    Spanish,
+    Swedish,
+    Thai,
+    Turkish,
+    Ukrainian,
+    Vietnamese,
+    ChineseSimplified,
+    ChineseTraditional,
+    Hindi,
+    Unknown,
+};
+void Describe(engine::Type<LanguageId>&);
+
+std::string_view NameOf(LanguageId);          // "German"
+LanguageId LanguageCalled(std::string_view);  // Unknown: there is none of this name
+
+// What the game knows of a language, whether it is translated or not.
+struct LanguageInfo {
+    LanguageId language;
+    std::string_view isoCode;  // translations are looked up by it
+    int cultureCode;           // a Windows locale identifier
+    bool isRightToLeft = false;
+
+    static std::optional<LanguageInfo> TryGetLanguageInfo(LanguageId);
+};
+
+}  // namespace VYRFramework
