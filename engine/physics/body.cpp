@@ -11,8 +11,6 @@
 namespace engine {
 namespace {
 
-bool Finite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
-
 // The state, as it stands now.
 BodyState& Fresh(BodyState& state) {
     if (world) world->Sync();
@@ -55,7 +53,7 @@ Vec3 Body::CentreOfMass() const {
     return {scale.x ? centre.x / scale.x : 0, scale.y ? centre.y / scale.y : 0, scale.z ? centre.z / scale.z : 0};
 }
 void Body::SetCentreOfMass(Vec3 centre) {
-    if (!Accept(Finite(centre), "a centre of mass that is not finite") || state_->centre == centre) return;
+    if (!Accept(IsFinite(centre), "a centre of mass that is not finite") || state_->centre == centre) return;
     Fresh(*state_).centre = centre;
     state_->Balance();
 }
@@ -66,7 +64,7 @@ Vec3 Body::Inertia() const {
     return {tensor[0][0], tensor[1][1], tensor[2][2]};
 }
 void Body::SetInertia(Vec3 moments, Quat axes) {
-    if (!Accept(Finite(moments) && moments.x > 0 && moments.y > 0 && moments.z > 0, "an inertia that is not above 0"))
+    if (!Accept(IsFinite(moments) && moments.x > 0 && moments.y > 0 && moments.z > 0, "an inertia that is not above 0"))
         return;
     Fresh(*state_).inertia = {moments, axes};
     state_->Balance();
@@ -76,13 +74,13 @@ void Body::SetInertia(Vec3 moments, Quat axes) {
 
 Vec3 Body::Velocity() const { return FromBullet(state_->rigid.getLinearVelocity()); }
 void Body::SetVelocity(Vec3 velocity) {
-    if (!Accept(Finite(velocity), "a velocity that is not finite") || state_->kinematic) return;
+    if (!Accept(IsFinite(velocity), "a velocity that is not finite") || state_->kinematic) return;
     Fresh(*state_).rigid.setLinearVelocity(ToBullet(velocity));
     if (velocity != Vec3{}) Wake();
 }
 Vec3 Body::Spin() const { return FromBullet(state_->rigid.getAngularVelocity()); }
 void Body::SetSpin(Vec3 spin) {
-    if (!Accept(Finite(spin), "a spin that is not finite") || state_->kinematic) return;
+    if (!Accept(IsFinite(spin), "a spin that is not finite") || state_->kinematic) return;
     Fresh(*state_).rigid.setAngularVelocity(ToBullet(spin));
     if (spin != Vec3{}) Wake();
 }
@@ -94,7 +92,7 @@ Vec3 Body::VelocityAt(Vec3 point) const {
 void Body::AddForce(Vec3 force, Push push) { AddForceAt(force, WorldCentreOfMass(), push); }
 
 void Body::AddForceAt(Vec3 force, Vec3 point, Push push) {
-    if (!Accept(Finite(force) && Finite(point), "a force that is not finite") || state_->kinematic) return;
+    if (!Accept(IsFinite(force) && IsFinite(point), "a force that is not finite") || state_->kinematic) return;
     btRigidBody& rigid = Fresh(*state_).rigid;
     if (push == Push::Acceleration || push == Push::Velocity) force *= state_->mass;
     const btVector3 wanted = ToBullet(force), arm = ToBullet(point) - rigid.getCenterOfMassPosition();
@@ -109,7 +107,7 @@ void Body::AddForceAt(Vec3 force, Vec3 point, Push push) {
 }
 
 void Body::AddTorque(Vec3 torque, Push push) {
-    if (!Accept(Finite(torque), "a torque that is not finite") || state_->kinematic) return;
+    if (!Accept(IsFinite(torque), "a torque that is not finite") || state_->kinematic) return;
     btRigidBody& rigid = Fresh(*state_).rigid;
     const btVector3 wanted = ToBullet(torque);
     switch (push) {
@@ -149,7 +147,7 @@ void Body::SetKinematic(bool kinematic) {
 }
 
 void Body::MoveTo(Vec3 position, Quat rotation) {
-    if (!Accept(Finite(position) && std::isfinite(Dot(rotation, rotation)), "a pose that is not finite") ||
+    if (!Accept(IsFinite(position) && std::isfinite(Dot(rotation, rotation)), "a pose that is not finite") ||
         !state_->kinematic)
         return;
     Fresh(*state_).target = {position, rotation};

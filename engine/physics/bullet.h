@@ -7,6 +7,8 @@
 // Between Bullet's values and ours. The numbers are the same: Bullet does not mind that ours are left-handed.
 namespace engine {
 
+inline bool IsFinite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+
 inline btVector3 ToBullet(Vec3 v) { return {v.x, v.y, v.z}; }
 inline btQuaternion ToBullet(Quat q) { return {q.x, q.y, q.z, q.w}; }
 inline Vec3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }

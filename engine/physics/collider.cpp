@@ -13,7 +13,6 @@
 namespace engine {
 namespace {
 
-bool Finite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 bool Positive(float size) { return std::isfinite(size) && size > 0; }
 
 }  // namespace
@@ -85,7 +84,7 @@ void Collider::Describe(Type<Collider>& t) {
 
 Vec3 BoxCollider::Centre() const { return centre_; }
 void BoxCollider::SetCentre(Vec3 centre) {
-    if (Accept(Finite(centre), "a centre that is not finite") && std::exchange(centre_, centre) != centre) Reshape();
+    if (Accept(IsFinite(centre), "a centre that is not finite") && std::exchange(centre_, centre) != centre) Reshape();
 }
 Vec3 BoxCollider::Size() const { return size_; }
 void BoxCollider::SetSize(Vec3 size) {
@@ -105,7 +104,7 @@ void BoxCollider::Describe(Type<BoxCollider>& t) {
 
 Vec3 SphereCollider::Centre() const { return centre_; }
 void SphereCollider::SetCentre(Vec3 centre) {
-    if (Accept(Finite(centre), "a centre that is not finite") && std::exchange(centre_, centre) != centre) Reshape();
+    if (Accept(IsFinite(centre), "a centre that is not finite") && std::exchange(centre_, centre) != centre) Reshape();
 }
 float SphereCollider::Radius() const { return radius_; }
 void SphereCollider::SetRadius(float radius) {
@@ -126,7 +125,7 @@ void SphereCollider::Describe(Type<SphereCollider>& t) {
 
 Vec3 CapsuleCollider::Centre() const { return centre_; }
 void CapsuleCollider::SetCentre(Vec3 centre) {
-    if (Accept(Finite(centre), "a centre that is not finite") && std::exchange(centre_, centre) != centre) Reshape();
+    if (Accept(IsFinite(centre), "a centre that is not finite") && std::exchange(centre_, centre) != centre) Reshape();
 }
 float CapsuleCollider::Radius() const { return radius_; }
 void CapsuleCollider::SetRadius(float radius) {

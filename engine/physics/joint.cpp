@@ -12,8 +12,6 @@
 namespace engine {
 namespace {
 
-bool Finite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
-
 bool Sound(const JointAxis& axis) {
     const Drive& drive = axis.drive;
     return std::isfinite(axis.low) && std::isfinite(axis.high) && std::isfinite(axis.target) && axis.low <= axis.high &&
@@ -79,7 +77,7 @@ void Joint::SetConnected(Body* body) {
 
 Vec3 Joint::Anchor() const { return state_->anchor; }
 void Joint::SetAnchor(Vec3 anchor) {
-    if (!Accept(Finite(anchor), "an anchor that is not finite")) return;
+    if (!Accept(IsFinite(anchor), "an anchor that is not finite")) return;
     state_->anchor = anchor;
     MakeAnchor();
 }
@@ -89,20 +87,20 @@ void Joint::SetAutoAnchor(bool automatic) {
 }
 Vec3 Joint::ConnectedAnchor() const { return state_->connectedAnchor; }
 void Joint::SetConnectedAnchor(Vec3 anchor) {
-    if (!Accept(Finite(anchor), "an anchor that is not finite")) return;
+    if (!Accept(IsFinite(anchor), "an anchor that is not finite")) return;
     state_->connectedAnchor = anchor;
     state_->Tune();
 }
 
 Vec3 Joint::Axis() const { return state_->axis; }
 void Joint::SetAxis(Vec3 axis) {
-    if (!Accept(Finite(axis) && Length(axis) > 1e-5f, "an axis without a direction")) return;
+    if (!Accept(IsFinite(axis) && Length(axis) > 1e-5f, "an axis without a direction")) return;
     state_->axis = axis;
     MakeAxes();
 }
 Vec3 Joint::SecondAxis() const { return state_->secondAxis; }
 void Joint::SetSecondAxis(Vec3 axis) {
-    if (!Accept(Finite(axis) && Length(axis) > 1e-5f, "an axis without a direction")) return;
+    if (!Accept(IsFinite(axis) && Length(axis) > 1e-5f, "an axis without a direction")) return;
     state_->secondAxis = axis;
     MakeAxes();
 }

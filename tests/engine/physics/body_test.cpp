@@ -106,6 +106,62 @@ TEST_F(BodyTest, KinematicOnesCarryWhatStandsOnThem) {
     EXPECT_LT(box.GetTransform().Position().y, 4.6f);
 }
 
+// A turntable made of a mesh with hollows, as levels have them.
+TEST_F(BodyTest, HollowMeshesTurnWithTheirKinematicBody) {
+    SceneObject& table = MakeGround(8, 8);
+    Body& body = table.Add<Body>();
+    body.SetKinematic(true);
+    Body& box = MakeBoxBody({2, 0.5f, 0}, {1, 1, 1}, 5);
+    Run(0.5);
+    for (int i = 1; i <= 100; i++) {
+        body.MoveTo({0, i * 0.01f, 0}, Quat::Euler({0, i * 0.9f, 0}));
+        Run(0.02);
+    }
+    EXPECT_LT(Distance(box.GetTransform().Position(), {0, 1.5f, -2}), 0.25f);  // it slips as the table starts
+    EXPECT_LT(Angle(box.GetTransform().Rotation(), Quat::Euler({0, 90, 0})), 8);
+}
+
+TEST_F(BodyTest, PartsBecomeBodiesOfTheirOwn) {
+    MakeGround();
+    Body& truck = MakeBoxBody({0, 2, 0}, {2, 1, 4}, 750);
+    truck.SetUsesGravity(false);
+    SceneObject& door = MakeBox({1.2f, 2, 0}, {0.2f, 1, 1}, &truck.GetTransform());
+    EXPECT_EQ(door.Get<Collider>()->AttachedBody(), &truck);
+    Run(0.1);
+    EXPECT_NEAR(truck.CentreOfMass().x, 0.029f, 0.001f);  // 0.2 of 8.2 m³ at 1.2 m
+
+    door.GetTransform().SetParent(nullptr, Keep::World);
+    Body& own = door.Add<Body>();
+    EXPECT_EQ(door.Get<Collider>()->AttachedBody(), &own);
+    EXPECT_NEAR(truck.CentreOfMass().x, 0, 1e-5f);
+    Run(2);
+    EXPECT_LT(door.GetTransform().Position().y, 0.6f);
+
+    // Without the body it is level geometry again, and holds things.
+    DestroyNow(&own);
+    Body& ball = MakeBallBody(door.GetTransform().Position() + Vec3{0, 1.5f, 0}, 0.1f);
+    Run(0.3);
+    EXPECT_EQ(door.Get<Collider>()->AttachedBody(), nullptr);
+    EXPECT_LT(ball.GetTransform().Position().y, door.GetTransform().Position().y + 1.5f);
+}
+
+TEST_F(BodyTest, KinematicOnesBelowAnotherBodyGoAlong) {
+    Body& truck = MakeBoxBody({0, 0, 0}, {2, 1, 4}, 750);
+    truck.SetUsesGravity(false);
+    truck.SetInterpolated(true);
+    SceneObject& arm = MakeBox({0, 1.5f, 0}, {1, 1, 1}, &truck.GetTransform());
+    Body& driver = arm.Add<Body>();
+    driver.SetKinematic(true);
+    truck.SetVelocity({0, 0, 10});
+    for (int i = 0; i < 100; i++) {
+        Loop::Step(0.015);
+        EXPECT_LT(Distance(arm.GetTransform().LocalPosition(), {0, 1.5f, 0}), 1e-4f);
+    }
+    const float z = truck.GetTransform().Position().z;
+    EXPECT_GT(z, 10);
+    EXPECT_TRUE(Physics::Raycast({{0, 5, z}, -Vec3::Up()}, 3.5f));  // it is there for others too
+}
+
 TEST_F(BodyTest, SleepsInTheAirUntilItIsTouched) {
     Body& still = MakeBoxBody({0, 5, 0}, {1, 1, 1});
     still.Sleep();

@@ -106,6 +106,19 @@ TEST_F(TruckTest, StaysCalmOnAnySprings) {
         }
 }
 
+// Menus and pools switch trucks off and on again.
+TEST_F(TruckTest, ComesBackAsItWas) {
+    MakeGround();
+    TestTruck truck({0, 1.3f, 0});
+    Drive(truck, 3);
+    SceneObject& root = truck.chassis->GetTransform().Root().GetObject();
+    root.SetActive(false);
+    Run(0.5);
+    root.SetActive(true);
+    Drive(truck, 2);
+    ExpectAtRest(truck);
+}
+
 // Acrobatics shift the weight in every step of a jump. The truck must not notice, but for its turning.
 TEST_F(TruckTest, FliesOnWhileItsWeightShifts) {
     TestTruck truck({0, 0, 0});
