@@ -21,6 +21,7 @@ class Drivetrain;
 class TrickMachine;
 class TruckBack;
 class TruckChassis;
+class TruckEngine;
 class TruckFront;
 class Wheel;
 class Wheels;
@@ -44,6 +45,7 @@ public:
     Ref<TruckFront> truckRigidbodyFront;
     Ref<TruckBack> truckRigidbodyBack;
     Ref<DamageController> damageController;
+    Ref<TruckEngine> engine;
     Vec3 centerOfMassOffset;
 
     // ---- The rig, while initialised ----

@@ -5,6 +5,7 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
+#include "game/driving/audio/truck_engine.h"
 #include "game/driving/cameras/cameras.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
@@ -44,10 +45,12 @@ void CarController::DetectDonut() {
     isCyclone =
         std::abs(totalAngle) >= 180 && absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
     if (isCyclone) isLastResort = false;
+    if (engine) engine->rpmMultiplier = isCyclone ? 2 : 1;
     FollowWith(GetTransform(), isCyclone);
 }
 
 void CarController::EndSpin() {
+    if (engine && (isDonut || isCyclone || isLastResort)) engine->rpmMultiplier = 1;
     isDonut = isCyclone = isLastResort = false;
     totalAngle = 0;
     FollowWith(GetTransform(), false);

@@ -8,6 +8,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
@@ -89,6 +90,8 @@ void CarController::Initialise(bool isPlayer, const HorsePower& power, float pow
     trickController = std::make_unique<TrickMachine>(*this);
     Call(&CarController::UpdateTrickMachine, 0, 0.2);
     Call(&CarController::FastUpdateTrickMachine, 0, 0.1);
+
+    if (engine) engine->Initialise();
 
     Body& own = *truckRigidbodyChassis->Get<Body>();
     Body& rear = *truckRigidbodyBack->Get<Body>();
@@ -173,6 +176,7 @@ void CarController::DeInitialise() {
     for (Body* body : {chassis.Get(), back.Get(), front.Get()}) Destroy(body);
     cardynamics->DeInitialise();
     drivetrain->DeInitialise();
+    if (engine) engine->Deinitialise();
     for (const Ref<Wheel>& wheel : allWheels)
         if (wheel) wheel->DeInitialise();
     isInit = false;
@@ -204,6 +208,7 @@ void CarController::Describe(Type<CarController>& t) {
     t.Field("truckRigidbodyFront", &CarController::truckRigidbodyFront);
     t.Field("truckRigidbodyBack", &CarController::truckRigidbodyBack);
     t.Field("damageController", &CarController::damageController);
+    t.Field("engine", &CarController::engine);
     t.Field("centerOfMassOffset", &CarController::centerOfMassOffset);
 }
 

@@ -1,0 +1,118 @@
+// Sounds, from `.sound` recipes: one line says what is heard. See sound/voices.h for the kinds and their values.
+//     sound
+//       motor rpm=1050 load=0.12 seconds=2.4
+//       struck size=1 hard=0.5 ring=0.5 debris=1 tones=34
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+#include "content/make/recipe.h"
+#include "content/make/sound/voices.h"
+
+namespace game::make {
+namespace {
+
+using engine::Bytes;
+using engine::Vec2;
+
+constexpr float kAverage = 0.126f, kPeak = 0.89f;  // -18 and -1 dB
+
+// One value, or where it begins and ends.
+Vec2 Range(const Node& line, std::string_view field, Vec2 otherwise) {
+    const std::string* given = line.Find(field);
+    if (!given) return otherwise;
+    return given->contains(',') ? line.Get<Vec2>(field) : Vec2::One() * line.Get<float>(field);
+}
+
+Samples ReadMotor(const Node& line) {
+    Motor motor;
+    motor.rpm = Range(line, "rpm", motor.rpm);
+    motor.load = Range(line, "load", motor.load);
+    motor.seconds = line.Get("seconds", motor.seconds);
+    motor.rise = line.Get("rise", motor.rise);
+    motor.cylinders = line.Get("cylinders", motor.cylinders);
+    motor.pipes = line.Get("pipes", motor.pipes);
+    motor.rough = line.Get("rough", motor.rough);
+    motor.blower = line.Get("blower", motor.blower);
+    motor.seed = line.Get("seed", motor.seed);
+    if (motor.rpm.x < 100 || motor.cylinders < 1 || motor.seconds > 60) line.Fail("No motor runs like that");
+    return Play(motor);
+}
+
+Samples ReadStruck(const Node& line) {
+    Struck thing;
+    thing.size = line.Get("size", thing.size);
+    thing.hard = line.Get("hard", thing.hard);
+    thing.ring = line.Get("ring", thing.ring);
+    thing.debris = line.Get("debris", thing.debris);
+    thing.tones = line.Get("tones", thing.tones);
+    thing.seed = line.Get("seed", thing.seed);
+    return Play(thing);
+}
+
+Samples ReadGround(const Node& line) {
+    Ground ground;
+    ground.seconds = line.Get("seconds", ground.seconds);
+    ground.low = line.Get("low", ground.low);
+    ground.high = line.Get("high", ground.high);
+    ground.grains = line.Get("grains", ground.grains);
+    ground.grain = line.Get("grain", ground.grain);
+    ground.rumble = line.Get("rumble", ground.rumble);
+    ground.hiss = line.Get("hiss", ground.hiss);
+    ground.tone = line.Get("tone", ground.tone);
+    ground.seed = line.Get("seed", ground.seed);
+    return Play(ground);
+}
+
+Samples ReadCrowd(const Node& line) {
+    Crowd crowd;
+    crowd.seconds = line.Get("seconds", crowd.seconds);
+    crowd.voices = line.Get("voices", crowd.voices);
+    crowd.excitement = line.Get("excitement", crowd.excitement);
+    crowd.seed = line.Get("seed", crowd.seed);
+    return Play(crowd);
+}
+
+constexpr struct {
+    std::string_view word;
+    Samples (*read)(const Node&);
+} kKinds[] = {{"motor", ReadMotor}, {"struck", ReadStruck}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
+
+// A plain wave file: unlike packed ones, equal sounds give equal bytes.
+Bytes Wave(const Samples& sound) {
+    static_assert(std::endian::native == std::endian::little);
+    const uint32_t size = uint32_t(sound.size() * 2);
+    struct {
+        char riff[4] = {'R', 'I', 'F', 'F'};
+        uint32_t rest;
+        char wave[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
+        uint32_t length = 16;
+        uint16_t plain = 1, channels = 1;
+        uint32_t rate = kRate, bytes = kRate * 2;
+        uint16_t frame = 2, bits = 16;
+        char data[4] = {'d', 'a', 't', 'a'};
+        uint32_t size;
+    } head{.rest = 36 + size, .size = size};
+    Bytes file(sizeof head + size);
+    std::memcpy(file.data(), &head, sizeof head);
+    for (std::size_t i = 0; i < sound.size(); i++) {
+        const int16_t sample = int16_t(engine::RoundToInt(std::clamp(sound[i], -1.f, 1.f) * 32767));
+        std::memcpy(file.data() + sizeof head + 2 * i, &sample, 2);
+    }
+    return file;
+}
+
+const engine::Maker sound{".sound", 2, [](const Node& recipe, std::string_view path) -> MadeFiles {
+                              if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");
+                              const Node& line = recipe.children.front();
+                              for (const auto& [word, read] : kKinds) {
+                                  if (word != line.word) continue;
+                                  Samples made = read(line);
+                                  Level(made, kAverage, kPeak);
+                                  return {{std::string(path) + ".wav", Wave(made)}};
+                              }
+                              line.Fail("There is no sound \"" + line.word + "\"");
+                          }};
+
+}  // namespace
+}  // namespace game::make

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "content/make/sound/synth.h"
+#include "engine/core/maths.h"
+
+// The kinds of sound that a recipe can ask for, one file each.
+namespace game::make {
+
+// A motor with two uneven banks of cylinders. Speed and load go from the first value to the second; equal ones make a loop
+// of whole turns without a seam.
+struct Motor {
+    engine::Vec2 rpm{1000, 1000}, load{0.2f, 0.2f};
+    float seconds = 2;
+    float rise = 0.7f;  // share of the time after which the end is reached
+    int cylinders = 8;
+    engine::Vec2 pipes{1.5f, 1.66f};  // metres
+    float rough = 0.12f;              // how much one beat differs from the next
+    float blower = 1;                 // its whine
+    int seed = 3;
+};
+Samples Play(const Motor&);
+
+// Something that is struck: a thud, tones that ring, and pieces that fall. All but the tones 0 to 1.
+struct Struck {
+    float size = 0.5f, hard = 0.5f, ring = 0.3f, debris = 0.2f;
+    int tones = 14, seed = 1;
+};
+Samples Play(const Struck&);
+
+// Wheels on ground, or tyres that slide: many small grains, as a loop.
+struct Ground {
+    float seconds = 2;
+    float low = 80, high = 2400;                 // hertz between which it lies
+    float grains = 900;                          // a second
+    float grain = 0.004f;                        // seconds of one
+    float rumble = 0.5f, hiss = 0.2f, tone = 0;  // tone: a squeal at that frequency
+    int seed = 1;
+};
+Samples Play(const Ground&);
+
+// Many people at once, as a loop. Excitement raises and roughens their voices.
+struct Crowd {
+    float seconds = 4;
+    int voices = 60;
+    float excitement = 0.3f;
+    int seed = 1;
+};
+Samples Play(const Crowd&);
+
+}  // namespace game::make

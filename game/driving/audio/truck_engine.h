@@ -1,0 +1,78 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "game/shell/pausable.h"
+
+namespace engine {
+class AudioClip;
+class AudioSource;
+}  // namespace engine
+
+namespace game {
+
+class CarController;
+
+// The sound of a truck's engine, out of four clips that follow pedals and speed. Exhausts smoke by its readings.
+class TruckEngine final : public Pausable {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    // ---- Set by the template ----
+    Ref<engine::AudioClip> idle, revup, drive, revdown;
+    Ref<CarController> carController;
+    float maxVolume = 0.7f;
+    float idleVolumeModifier = 1, revVolumeModifier = 1, driveVolumeModifier = 1, revDownVolumeModifier = 1;
+    float rpmMultiplier = 3;
+    float minPitch = 0.8f, maxPitch = 1.6f, minReversePitch = 0.8f, maxReversePitch = 1.6f;
+    float loadSpeed = 0.5f;  // a second
+
+    // ---- Readings ----
+    float engineIntensity = 0;
+    float exhaustRate = 0, exhaustAlpha = 0;
+
+    engine::Event<> OnGearShift;
+    static inline constinit engine::Event<> OnEngineRev;
+
+    void Initialise();
+    void Deinitialise();
+    static void SetVolume(float);  // of all engines
+
+    void OnUpdate() override;
+    void OnPause() override;
+    void OnUnpause() override;
+
+    static void Describe(engine::Type<TruckEngine>&);
+
+private:
+    // A clip that is heard, and where its loudness is going.
+    struct Voice {
+        Ref<engine::AudioSource> source;
+        float target = 1;
+        void Start(float volume, float pitch) const;
+        void Stop() const;
+        bool Playing() const;
+        void Follow(float modifier, float most) const;
+        float Loudness() const;
+    };
+
+    Voice NewVoice(const Ref<engine::AudioClip>&, bool loops);
+    void UpdateInput();
+    void RevUp();
+    void Drive();
+    void Reverse();
+    void RevDown();
+    void FollowPitch(float seconds);
+    void Smoke(float seconds);
+    void SmokeSilently(float seconds);
+    void PuffOnShift(float seconds);
+    float Revs() const;  // 0 at idle, 1 at the limit
+
+    Voice sourceIdle, sourceRevUp, sourceRevDown, sourceDrive;
+    float throttle = 0, lastThrottle = 0, reverseThrottle = 0, lastReverseThrottle = 0;
+    float load = 0, lastRevVolume = 0;
+    float idleTargetVolumeSpeed = 3, revTargetVolumeSpeed = 7, driveTargetPitch = 1, driveTargetPitchSpeed = 7;
+    bool decreaseLoad = false, isInReverse = false, isInit = false, updating = false;
+    float _idlePulseTimer = 0, _shiftBoostTimer = 0, _shiftBoostStrength = 0;
+};
+
+}  // namespace game
