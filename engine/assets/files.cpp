@@ -52,11 +52,11 @@ void Flush(const Path& path) {
 
 Path FolderOf(const Path& path) { return path.has_parent_path() ? path.parent_path() : Path("."); }
 
-// Several threads and programs may replace one file at the same time.
+// Several threads and programs may replace one file at the same time. A program that is killed may leave this behind.
 Path BesideOf(const Path& path) {
     static constinit int last = 0;
     return path.string() + "." + std::to_string(getpid()) + "-" +
-           std::to_string(__atomic_add_fetch(&last, 1, __ATOMIC_RELAXED));
+           std::to_string(__atomic_add_fetch(&last, 1, __ATOMIC_RELAXED)) + ".tmp";
 }
 
 // Gives what lay at the path before.

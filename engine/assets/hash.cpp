@@ -4,13 +4,19 @@
 
 namespace engine {
 
+Digest Sha256Digest(Span bytes) {
+    Digest digest;
+    static_assert(digest.size() == SHA256_DIGEST_LENGTH);
+    SHA256(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
+           reinterpret_cast<unsigned char*>(digest.data()));
+    return digest;
+}
+
 std::string Sha256(Span bytes) {
-    unsigned char digest[SHA256_DIGEST_LENGTH];
-    SHA256(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), digest);
     std::string text;
-    for (const unsigned char byte : digest) {
-        text += "0123456789abcdef"[byte >> 4];
-        text += "0123456789abcdef"[byte & 15];
+    for (const std::byte byte : Sha256Digest(bytes)) {
+        text += "0123456789abcdef"[int(byte) >> 4];
+        text += "0123456789abcdef"[int(byte) & 15];
     }
     return text;
 }

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// The keys under which FileCache keeps things, each made from the id of the thing.
+namespace game::CacheKeys {
+
+std::string LiveryThumb(std::string_view eventId);
+std::string LiveryThumbHd(std::string_view eventId);
+std::string LiverySkin(std::string_view eventId);
+std::string LiverySkinKtx2(std::string_view eventId);
+std::string AiTex(std::string_view eventId);
+std::string AiGeneric(std::string_view eventId);
+std::string AiKtx2(std::string_view eventId);
+std::string AiThumb(std::string_view eventId);
+std::string AiFlagKtx2(std::string_view eventId);
+std::string AiFlagMeta(std::string_view eventId);
+std::string ParseFile(std::string_view fileName);
+std::string LevelDraft(std::string_view objectId);
+std::string PosterAssign(std::string_view eventId);
+
+// Pictures that players made or bought: their files lie there scrambled, under names that tell nothing.
+bool IsObfuscated(std::string_view key);
+
+}  // namespace game::CacheKeys

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/framework/cache/cache_manifest.h"
+#include "game/framework/cache/file_cache.h"
+#include "game/framework/cache/scrambler.h"
+
+// What the files of this folder share.
+namespace VYRFramework::FileCache {
+
+extern CacheManifest manifest;
+extern Scrambler scrambler;
+
+engine::Path RootOf(CacheTier);
+std::string FileNameOf(std::string_view key);          // throws ArgumentError for what is no plain name
+engine::Path PathOf(CacheTier, std::string_view key);  // the same
+engine::DateTime WrittenAt(const engine::Path&);       // utc; Least if it is gone
+void RecordAccess(const CacheEntry&);
+void MoveFile(const engine::Path& from, const engine::Path& to);  // over what lies there; also to another disk
+
+}  // namespace VYRFramework::FileCache

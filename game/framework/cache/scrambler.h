@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string_view>
+
+#include "engine/assets/hash.h"
+
+namespace VYRFramework {
+
+// Makes a cached file unreadable as it lies there, and on any other machine. It keeps nobody out who reads this code.
+class Scrambler {
+public:
+    Scrambler() = default;
+    explicit Scrambler(std::string_view deviceId);
+
+    // Scrambles, and brings back what was scrambled under the same key. Any thread.
+    void Apply(std::span<std::byte> content, std::string_view key) const;
+
+private:
+    engine::Digest device_{};
+};
+
+}  // namespace VYRFramework
