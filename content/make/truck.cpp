@@ -195,7 +195,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 2,
+const engine::Maker truck{".truck", 3,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace
