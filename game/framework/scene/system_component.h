@@ -1,0 +1,11 @@
+#pragma once
+
+namespace VYRFramework {
+
+// Marks components that keep order behind the scenes. Tools that strip an object of its components leave them in place.
+class ISystemComponent {
+public:
+    virtual ~ISystemComponent() = default;
+};
+
+}  // namespace VYRFramework
