@@ -35,7 +35,7 @@ Context& Context::Current() {
 }
 
 std::shared_ptr<void> Context::Find(const std::type_info& type, bool must) {
-    if (type == typeid(ILocalizer) && !m_bindings.contains(type)) Bind<ILocalizer>(Localizer::Shared());
+    if (type == typeid(ILocalizer) && !m_bindings.contains(type)) Bind<ILocalizer>(std::make_shared<Localizer>());
     const auto binding = m_bindings.find(type);
     if (binding == m_bindings.end()) {
         if (must) Log::Exception(std::make_exception_ptr(IoCExceptionTypeNotBound(type)));

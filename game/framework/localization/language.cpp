@@ -1,5 +1,7 @@
 #include "game/framework/localization/language.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <memory>
 #include <optional>
@@ -8,8 +10,11 @@
 #include "engine/core/error.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/types/codec.h"
 #include "game/framework/diagnostics/bug.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/localization_service.h"
+#include "game/framework/localization/right_to_left.h"
 
 using namespace engine;
 
@@ -46,30 +51,45 @@ std::optional<std::string_view> FindPhrase(std::string_view isoCode, std::string
 
 std::string UnsupportedLanguage(LanguageId language) { return "#Unsupported_Language | " + std::string(NameOf(language)); }
 
-std::string Translate(const LanguageInfo& language, const LanguageKey& key) {
-    std::string phrase;
-    int used = 0;
-    if (key.Key() == LanguageKey::kRawFormat) {
-        if (key.ArgumentCount() > 0) phrase = key.GetArgument(0).Text();
-        used = 1;
-    } else if (!key.Key().empty()) {
-        phrase = FindPhrase(language.isoCode, key.Key()).value_or(key.HasEnglish() ? key.English() : key.Key());
-    }
+std::string Translate(const LanguageInfo&, const LanguageKey&);
+
+std::string FillIn(const LanguageInfo& language, const LanguageKey& key, int used, std::string_view phrase) {
+    List<Value> arguments;
     for (int i = used; i < key.ArgumentCount(); i++) {
-        const Value& argument = key.GetArgument(i);
-        const auto* nested = argument.As<LanguageKey>();
-        const std::string item = "{" + std::to_string(i - used) + "}",
-                          text = nested ? Translate(language, *nested) : argument.Text();
-        for (std::size_t at = 0; (at = phrase.find(item, at)) != phrase.npos; at += text.size())
-            phrase.replace(at, item.size(), text);
+        const auto* nested = key.GetArgument(i).As<LanguageKey>();
+        arguments.push_back(nested ? Value(Translate(language, *nested)) : key.GetArgument(i));
     }
-    return phrase;
+    try {
+        return CompositeFormat(phrase, {arguments.data(), arguments.size()});
+    } catch (const FormatError&) {
+        throw ArgumentError(
+            fmt::format("The number of arguments passed to key does not match the number of arguments required "
+                        "by the translation. key: {} language: {} phrase: ||{}|| arg count: {}",
+                        key.Key(), language.isoCode, phrase, key.ArgumentCount()));
+    }
+}
+
+// In reading order.
+std::string Translate(const LanguageInfo& language, const LanguageKey& key) {
+    if (key.Key().empty()) return {};
+    if (key.Key() == LanguageKey::kRawFormat) {
+        const std::string text = key.ArgumentCount() > 0 ? key.GetArgument(0).Text() : "";
+        return key.ArgumentCount() > 1 ? FillIn(language, key, 1, text) : text;
+    }
+    const auto found = FindPhrase(language.isoCode, key.Key());
+    const std::string_view phrase = found ? *found : key.HasEnglish() ? key.English() : key.Key();
+    return key.ArgumentCount() > 0 ? FillIn(language, key, 0, phrase) : std::string(phrase);
+}
+
+std::string TranslateForScreen(const LanguageInfo& language, const LanguageKey& key) {
+    std::string text = Translate(language, key);
+    return language.isRightToLeft ? FixRightToLeft(text) : text;
 }
 
 }  // namespace
 
 const LanguageInfo& Current() { return All().current; }
-std::span<const LanguageInfo> Supported() { return All().supported; }
+bool Supported(LanguageId language) { return FindSupportedLanguage(language); }
 
 const LanguageInfo* FindSupportedLanguage(LanguageId language) {
     const auto& supported = All().supported;
@@ -93,10 +113,10 @@ void SetLanguage(LanguageId language) {
     OnLanguageChanged.Raise(language);
 }
 
-std::string GetTranslation(const LanguageKey& key) { return Translate(Current(), key); }
+std::string GetTranslation(const LanguageKey& key) { return TranslateForScreen(Current(), key); }
 std::string GetTranslation(LanguageId language, const LanguageKey& key) {
     const LanguageInfo* info = FindSupportedLanguage(language);
-    return info ? Translate(*info, key) : UnsupportedLanguage(language);
+    return info ? TranslateForScreen(*info, key) : UnsupportedLanguage(language);
 }
 
 std::string GetRawTranslation(std::string_view key) { return std::string(FindPhrase(ISOCode(), key).value_or(key)); }
@@ -109,5 +129,11 @@ bool TryGetRawTranslation(std::string_view isoCode, std::string_view key, std::s
     translation = phrase ? *phrase : "#" + std::string(key) + " | " + std::string(isoCode);
     return phrase.has_value();
 }
+
+const CultureInfo& FormattingCulture() {
+    const LanguageInfo& language = Current();
+    return CultureInfo::IsNeutral(language.cultureCode) ? CultureInfo::Invariant() : language.Culture();
+}
+const CultureInfo& GetDateTimeFormatInfo() { return Current().Culture(); }
 
 }  // namespace VYRFramework::Language

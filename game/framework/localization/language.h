@@ -15,7 +15,7 @@ const LanguageInfo& Current();  // at first that of the machine; English, where 
 inline LanguageId CurrentLanguage() { return Current().language; }
 inline std::string_view ISOCode() { return Current().isoCode; }
 
-std::span<const LanguageInfo> Supported();
+bool Supported(LanguageId);
 const LanguageInfo* FindSupportedLanguage(LanguageId);  // nullptr: it is not
 const LanguageInfo* FindSupportedLanguage(std::string_view isoCode);
 void SetLanguage(LanguageId);  // throws for one that is not supported
@@ -30,5 +30,9 @@ std::string GetTranslation(LanguageId, const LanguageKey&);
 std::string GetRawTranslation(std::string_view key);  // the key, when there is none
 std::string GetRawTranslation(LanguageId, std::string_view key);
 bool TryGetRawTranslation(std::string_view isoCode, std::string_view key, std::string& translation);
+
+// For numbers and dates in the language of the player. Those inside translated texts are written the English way.
+const CultureInfo& FormattingCulture();
+const CultureInfo& GetDateTimeFormatInfo();  // with the names of the months
 
 }  // namespace VYRFramework::Language

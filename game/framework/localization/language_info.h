@@ -3,6 +3,7 @@
 #include <optional>
 #include <string_view>
 
+#include "game/framework/localization/culture.h"
 #include "game/framework/names.h"
 
 namespace engine {
@@ -68,6 +69,8 @@ struct LanguageInfo {
     std::string_view isoCode;  // translations are looked up by it
     int cultureCode;           // a Windows locale identifier
     bool isRightToLeft = false;
+
+    const CultureInfo& Culture() const { return CultureInfo::Get(cultureCode); }
 
     static std::optional<LanguageInfo> TryGetLanguageInfo(LanguageId);
 };

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 
 #include "engine/core/object.h"
@@ -20,32 +21,43 @@ namespace VYRFramework {
 // Keeps texts on labels in the language of the player.
 class ILocalizer {
 public:
+    using Label = engine::ui::canvas::Label;
+
     virtual ~ILocalizer() = default;
-    virtual void Set(engine::ui::canvas::Label& field, const LanguageKey& key) = 0;
+    virtual void Set(Label& field, const LanguageKey& key) = 0;
     virtual void Destroy() = 0;  // forgets all labels
 };
 
-// Call Set as often as you like, also in every frame: a label that shows the text already costs next to nothing.
+// Shows another key for None.
+void SetWithFallback(ILocalizer&, engine::ui::canvas::Label& field, const LanguageKey& key, const LanguageKey& fallback);
+
+// Screens have one of their own, or share one: Context::Current().Get<ILocalizer>(). Call Set as often as you like, also
+// in every frame: nothing happens while the label shows the right text.
 class Localizer final : public ILocalizer {
 public:
     Localizer();
+    Localizer(const Localizer&) = delete;
     ~Localizer() override;
 
-    static std::shared_ptr<Localizer> Shared();  // for those who don't want one of their own
-
-    void Set(engine::ui::canvas::Label& field, const LanguageKey& key) override;
-    void Unbind(engine::ui::canvas::Label& field);
+    void Set(Label& field, const LanguageKey& key) override;  // throws for None
+    void Unbind(Label& field);
     void Destroy() override;
 
 private:
+    // What this localizer last put on a label.
     struct StoredTranslation {
-        engine::Ref<engine::ui::canvas::Label> field;
+        engine::Ref<Label> field;
+        engine::Ref<engine::ui::Font> defaultFont;  // what it had at first: it gets it back with every new text
         LanguageKey key;
-        LanguageId language;
-        std::string translation;
-        engine::Ref<engine::ui::Font> font;  // that it had at first
+        LanguageId language = LanguageId::Unknown;
+        std::string translation;  // as it stands on the label
+        bool fromRight = false;
     };
-    std::unordered_map<int32_t, StoredTranslation> storedTranslations;
+    static void Show(const StoredTranslation&);
+    static void TranslateAll();
+    static void ForgetDestroyed();
+
+    std::unordered_map<int32_t, StoredTranslation> storedTranslations;  // by the label's id
 };
 
 }  // namespace VYRFramework

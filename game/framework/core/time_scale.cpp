@@ -1,0 +1,71 @@
+#include "game/framework/core/time_scale.h"
+
+#include <fmt/format.h>
+
+#include <mutex>
+#include <vector>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/task.h"
+
+using namespace engine;
+
+namespace VYRFramework::Timescale {
+namespace {
+
+struct Request {
+    int number;
+    float scale;
+};
+std::mutex mutex;
+std::vector<Request> sources;  // the oldest first
+int lastNumber = 0;
+bool changed = false;
+float startupValue = 1;
+
+float Wanted() {
+    const std::lock_guard lock(mutex);
+    changed = false;
+    return sources.empty() ? startupValue : sources.back().scale;
+}
+
+Task<> Apply() {
+    for (float expected = startupValue;;) {
+        co_await At(Stage::Late);
+        if (!changed) {
+            if (Time::Scale() == expected) continue;
+            Log::Warning(
+                fmt::format("An external source has set timescale to {} when it should be {}.", Time::Scale(), expected));
+        }
+        const float wanted = Wanted();
+        if (std::exchange(expected, wanted) != wanted) OnTimescaleChange.Raise(wanted);
+        Time::SetScale(wanted);
+    }
+}
+
+const StartupHook begin{Startup::AfterFirstScene, [] {
+                            startupValue = float(Time::Scale());
+                            Apply().Forget();
+                        }};
+
+}  // namespace
+
+TimescaleSource Set(float timescale) {
+    const std::lock_guard lock(mutex);
+    TimescaleSource source;
+    source.number_ = ++lastNumber;
+    sources.push_back({source.number_, timescale});
+    changed = true;
+    return source;
+}
+
+void TimescaleSource::Cancel() {
+    if (!number_) return;
+    const std::lock_guard lock(mutex);
+    std::erase_if(sources, [&](const Request& request) { return request.number == number_; });
+    number_ = 0;
+    changed = true;
+}
+
+}  // namespace VYRFramework::Timescale

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <utility>
+
+#include "engine/core/event.h"
+#include "game/framework/names.h"
+
+// Lets several parts of the game slow down or stop game time without knowing of each other:
+//     pause_ = Timescale::Set(0);
+// The newest request that is still held counts; without any, time runs as it did at the start.
+namespace VYRFramework::Timescale {
+
+// Holds a request. It ends with this.
+class [[nodiscard]] TimescaleSource {
+public:
+    TimescaleSource() = default;
+    TimescaleSource(TimescaleSource&& other) noexcept : number_(std::exchange(other.number_, 0)) {}
+    TimescaleSource& operator=(TimescaleSource&& other) noexcept {
+        std::swap(number_, other.number_);
+        other.Cancel();
+        return *this;
+    }
+    ~TimescaleSource() { Cancel(); }
+
+    void Cancel();
+
+private:
+    friend TimescaleSource Set(float);
+    int number_ = 0;
+};
+
+TimescaleSource Set(float timescale);  // takes effect late in this frame
+
+inline constinit engine::Event<float> OnTimescaleChange;
+
+}  // namespace VYRFramework::Timescale

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "game/framework/names.h"
+
+namespace VYRFramework {
+
+// "1.4.2.57-beta": major, minor, revision, build and a feature. What is missing or no number is 0.
+struct Version {
+    int Major = 0, Minor = 0, Revision = 0, Build = 0;
+    std::string Branch, Feature;
+
+    Version() = default;
+    explicit Version(std::string_view version, std::string_view branch = {});
+
+    static const Version& Application();  // of the program that runs
+
+    std::string Full() const;      // "1.4.2.57-beta"
+    std::string ToString() const;  // "Version 1.4.2.57 (branch:main)"
+
+    // -1, 0 or 1. Compares only so many parts; the build counts before the revision.
+    int CompareTo(const Version& other, int significantParts = 4) const;
+};
+
+}  // namespace VYRFramework

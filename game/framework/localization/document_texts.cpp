@@ -1,0 +1,25 @@
+#include "game/framework/localization/document_texts.h"
+
+#include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/framework/localization/language.h"
+
+using namespace engine::ui::doc;
+
+namespace VYRFramework {
+
+static std::string Translate(const std::string& key) {
+    return key.empty() ? key : Language::GetTranslation(LanguageKey::FromData(key));
+}
+
+void LocalizeTree(Element& root) {
+    for (const Ptr<Element>& element : root.FindAll({}, "loc")) {
+        element->Class("loc", false);
+        if (auto* text = dynamic_cast<Text*>(element.get())) text->Set(Translate(text->Get()));
+        if (auto* field = dynamic_cast<TextField*>(element.get())) field->placeholder = Translate(field->placeholder);
+        if (auto* field = dynamic_cast<AnyField*>(element.get()); field && !field->Caption().empty())
+            field->SetCaption(Translate(field->Caption()));
+    }
+}
+
+}  // namespace VYRFramework

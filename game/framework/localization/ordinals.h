@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+#include "game/framework/names.h"
+
+// Places in results: 1st, 2nd, 3rd. Numbers below 1 stay numbers.
+namespace VYRFramework {
+
+std::string ToFormattedOrdinal(int place);  // English
+std::string ToLocalizedOrdinal(int place);  // in the language of the player
+
+}  // namespace VYRFramework

@@ -1,0 +1,78 @@
+#include "game/framework/localization/right_to_left.h"
+
+#include <fribidi.h>
+
+#include <numeric>
+#include <vector>
+
+#include "engine/ui/rich_text.h"
+#include "engine/ui/units.h"
+
+using namespace engine::ui;
+
+namespace VYRFramework {
+
+bool HasRightToLeft(std::string_view text) {
+    for (; !text.empty(); text.remove_prefix(std::size_t(FirstLetter(text).bytes)))
+        if (IsFromRight(FirstLetter(text).code)) return true;
+    return false;
+}
+
+std::string Reversed(std::string_view text) {
+    std::string reversed;
+    reversed.reserve(text.size());
+    for (std::size_t end = text.size(); end > 0;) {
+        std::size_t begin = end - 1;
+        while (begin > 0 && (text[begin] & 0xC0) == 0x80) begin--;
+        reversed += text.substr(begin, end - begin);
+        end = begin;
+    }
+    return reversed;
+}
+
+std::string FixRightToLeft(std::string_view text) {
+    if (!HasRightToLeft(text)) return std::string(text);
+
+    // One letter without a direction of its own stands for each tag.
+    constexpr FriBidiChar kObject = 0xFFFC;
+    std::vector<FriBidiChar> letters;
+    std::vector<std::string_view> tags;  // by letter; empty: it is none
+    while (!text.empty()) {
+        const Letter letter = FirstLetter(text);
+        const std::size_t end = letter.code == '<' ? text.find('>') : text.npos;
+        const std::size_t bytes = end == text.npos ? std::size_t(letter.bytes) : end + 1;
+        letters.push_back(end == text.npos ? letter.code : kObject);
+        tags.push_back(end == text.npos ? std::string_view() : text.substr(0, bytes));
+        text.remove_prefix(bytes);
+    }
+
+    const std::size_t count = letters.size();
+    const auto length = FriBidiStrIndex(count);
+    std::vector<FriBidiCharType> types(count);
+    std::vector<FriBidiBracketType> brackets(count);
+    std::vector<FriBidiLevel> levels(count);
+    std::vector<FriBidiArabicProp> joining(count);
+    std::vector<FriBidiStrIndex> order(count);  // where each letter on the screen comes from
+    std::iota(order.begin(), order.end(), 0);
+    FriBidiParType direction = FRIBIDI_PAR_RTL;
+    fribidi_get_bidi_types(letters.data(), length, types.data());
+    fribidi_get_bracket_types(letters.data(), length, types.data(), brackets.data());
+    if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), length, &direction, levels.data()))
+        throw std::bad_alloc();
+    fribidi_get_joining_types(letters.data(), length, joining.data());
+    fribidi_join_arabic(types.data(), length, levels.data(), joining.data());
+    fribidi_shape(FRIBIDI_FLAGS_DEFAULT | FRIBIDI_FLAGS_ARABIC, levels.data(), length, joining.data(), letters.data());
+    if (!fribidi_reorder_line(FRIBIDI_FLAG_REORDER_NSM, types.data(), length, 0, direction, levels.data(), letters.data(),
+                              order.data()))
+        throw std::bad_alloc();
+
+    std::string fixed;
+    for (std::size_t i = 0; i < count; i++) {
+        const std::string_view tag = tags[std::size_t(order[i])];
+        if (tag.empty()) Append(fixed, letters[i]);
+        else fixed += "\u200B" + Reversed(tag) + "\u200B";  // the text of the engine knows turned tags by these spaces
+    }
+    return fixed;
+}
+
+}  // namespace VYRFramework

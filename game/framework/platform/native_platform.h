@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "game/framework/platform/games_service.h"
+
+namespace VYRFramework {
+
+// The game's one door to the games service of the platform. It may always be called: what the service does not offer, or
+// not to a player who is signed out, does nothing and gives an empty answer.
+class NativePlatform {
+public:
+    NativePlatform();  // with the service of the platform that the game runs on
+    explicit NativePlatform(std::shared_ptr<INativePlatform>);
+
+    bool IsLoggedIn() const;
+    engine::Task<bool> LoginCheck();  // signs in unless that is done; gives whether it is now
+    void Logout();
+
+    void ReportScore(const std::string& leaderboardID, int64_t score);
+    void ReportAchievementProgress(const std::string& achievementID, double progress);  // 0 to 1; only what is new goes out
+    void ShowLeaderboards();                                                            // after signing in, like the next
+    void ShowAchievements();
+
+    // Saved games. Each tries to sign in first.
+    engine::Task<std::vector<CloudSaveMetadata>> GetCloudSaves();
+    engine::Task<std::optional<engine::DateTime>> GetMostRecentSaveTimestamp();
+    engine::Task<bool> SaveToCloud(engine::Bytes data, engine::Bytes thumbnail = {}, std::string filename = {});
+    engine::Task<std::optional<engine::Bytes>> LoadFromCloud(std::string filename, std::string deviceName);
+    engine::Task<bool> DeleteCloudSave(std::string filename);
+
+private:
+    std::shared_ptr<INativePlatform> platform;
+    std::map<std::string, double> sessionReportedAchievements;  // the last percentage of each
+};
+
+}  // namespace VYRFramework
