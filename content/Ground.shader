@@ -1,5 +1,5 @@
 // Ground of three layers, painted by the colours of the corners: red is the share of the second layer, green that of the
-// third, blue how wet or trodden it is. The opacity of a picture is its height, so that gravel lies in the ruts.
+// third, blue how trodden it is: darker, and smooth. The opacity of a picture is its height, so that gravel lies in the ruts.
 //! texture _Layer0 grey "Below"
 //! texture _Layer1 grey "Second"
 //! texture _Layer2 grey "Third"
@@ -24,7 +24,7 @@ void main() {
 #if SHADING == 0
     // One picture a pixel: the layers meet at a line.
     vec3 c = weights.r > 0.5 ? texture(_Layer1, at / _Sizes.y).rgb : texture(_Layer0, at / _Sizes.x).rgb;
-    outColour = Lit(vec4(c * _Color.rgb * (1.0 - 0.45 * weights.b), 1.0), worldNormal, 0.0);
+    outColour = Lit(vec4(c * _Color.rgb * (1.0 - 0.3 * weights.b), 1.0), worldNormal, 0.0);
 #else
     // Large spots of light and dark hide that the pictures repeat.
     float spots = texture(_Noise, at * 0.006).r * 0.6 + texture(_Noise, at * 0.031).r * 0.4;
@@ -35,12 +35,12 @@ void main() {
     vec4 third = texture(_Layer2, at / _Sizes.z);
     c = mix(c, third, smoothstep(0.3, 0.7, weights.g + (third.a - 0.5) * 0.7));
     #endif
-    Surface s = Plain(vec4(c.rgb * _Color.rgb * (0.72 + 0.56 * spots) * (1.0 - 0.45 * weights.b), 1.0), worldNormal, _Smoothness);
+    Surface s = Plain(vec4(c.rgb * _Color.rgb * (0.72 + 0.56 * spots) * (1.0 - 0.3 * weights.b), 1.0), worldNormal, _Smoothness);
     #if SHADING == 2
     float near = clamp(1.0 - distance(worldPoint, cameraPoint) / 90.0, 0.0, 1.0);
-    s.normal = Bump(s.normal, c.a * _Bumps * near);
+    s.normal = Bump(s.normal, c.a * _Bumps * near * (1.0 - 0.6 * weights.b));
     s.open = mix(1.0, 0.65 + 0.5 * c.a, near);
-    s.gloss = mix(s.gloss, 0.6, weights.b);
+    s.gloss = mix(s.gloss, 0.3, weights.b);
     #endif
     outColour = Lit(s);
 #endif
