@@ -127,9 +127,9 @@ bool DrawList::Prepare(Item& item, const View& view) const {
         return true;
     }
     const auto step = uint64_t(std::clamp(std::log2(distance / 4 + 1), 0.f, 7.f));
+    const int mesh = item.mesh ? item.mesh->InstanceId() : 0;
     item.order = queue | step << 45 | uint64_t(item.shader->InstanceId() & 0x1fff) << 32 |
-                 uint64_t(item.material->InstanceId() & 0xffff) << 16 |
-                 uint64_t(item.mesh ? item.mesh->InstanceId() & 0xffff : 0);
+                 uint64_t(item.material->InstanceId() & 0x7fff) << 17 | uint64_t(mesh & 0xffff) << 1 | item.mirrored;
     return true;
 }
 

@@ -29,7 +29,7 @@ std::vector<MeshOfFrame> meshes;
 std::size_t meshCount = 0;  // the rest only keeps its memory
 
 void TellVisible(Renderer& renderer, bool visible) {
-    if (std::exchange(Inside::Of(renderer).told, visible) != visible)
+    if (std::exchange(Inside::Of(renderer).visible, visible) != visible)
         Tell<&Behaviour::OnVisible>(renderer.GetObject(), visible);
 }
 

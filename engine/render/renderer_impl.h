@@ -30,7 +30,7 @@ struct Renderer::Impl {
     int level = 0;
 
     int64_t seenIn = -10;  // frame
-    bool told = false;     // what OnVisible said last
+    bool visible = false;  // when the last frame ended
 };
 
 }  // namespace engine

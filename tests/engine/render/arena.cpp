@@ -431,8 +431,24 @@ void PutTruck(Vec3 at, float turn, int livery) {
             put(props->tyre, props->plain, {side * 1.32f, 0.86f, ahead}, side > 0 ? 0 : 180);
 }
 
+void AddDaylight() {
+    Lighting::SetSkyMaterial(&Material::Create(Stage3D::LoadShader("Sky/Day")));
+    Lighting::Haze().on = true;
+    Lighting::Haze().from = 20;
+    Lighting::Haze().to = 900;
+    Stage3D::AddSun({-0.72f, 0.5f, 0.3f});
+}
+
+Camera& BuildGarden() {
+    props = new Props;  // they end with the program
+    AddGround();
+    PutTruck(OnGround(0, 0), 160, 0);
+    AddDaylight();
+    return Stage3D::AddCamera(OnGround(-4.5f, -7, 2.2f), {0.3f, 1.7f, 0});
+}
+
 Camera& BuildArena() {
-    props = new Props;  // the meshes end with the program
+    props = new Props;
     Random random(3);
     AddGround();
     PutTruck(OnGround(-0.6f, 4.6f), 138, 0);
@@ -444,11 +460,7 @@ Camera& BuildArena() {
     AddProps(random);
     AddTrees(random);
 
-    Lighting::SetSkyMaterial(&Material::Create(Stage3D::LoadShader("Sky/Day")));
-    Lighting::Haze().on = true;
-    Lighting::Haze().from = 20;
-    Lighting::Haze().to = 900;
-    Stage3D::AddSun({-0.72f, 0.5f, 0.3f});
+    AddDaylight();
     const Vec3 eye = OnGround(6.6f, -2.4f, 1.5f);
     return Stage3D::AddCamera(eye, {-1.6f, 2.75f, 9});
 }

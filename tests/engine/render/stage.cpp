@@ -40,6 +40,14 @@ Shader& Stage3D::LoadShader(const std::string& name) {
     return Shader::Create(name, ReadText("content/" + name + ".shader"));
 }
 
+std::vector<std::string> Stage3D::ShaderNames() {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("content"))
+        if (entry.path().extension() == ".shader" && entry.path() != "content/globals.shader")
+            names.push_back(entry.path().lexically_relative("content").replace_extension().string());
+    return names;
+}
+
 Camera& Stage3D::AddCamera(Vec3 from, Vec3 to) {
     SceneObject& object = SceneObject::Create("Camera");
     object.GetTransform().SetPose(from, Quat::Look(to - from));
