@@ -40,12 +40,10 @@ struct Headless {
             !Open(EGL_OPENGL_API, {kMajor, 4, kMinor, 5, EGL_NONE}))
             throw InvalidOperation("The graphics driver knows neither OpenGL ES 3.2 nor OpenGL 4.5");
     }
-    void Close() {
-        if (!display) return;
+    void Close() {  // the driver stays loaded: tests start it again and again
+        if (!context) return;
         eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-        if (context) eglDestroyContext(display, context);
-        eglTerminate(display);
-        *this = {};
+        eglDestroyContext(display, std::exchange(context, EGL_NO_CONTEXT));
     }
 } headless;
 
