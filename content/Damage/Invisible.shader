@@ -1,0 +1,8 @@
+// Draws nothing: for what is there only to be struck.
+//! tag queue 2000
+//! pass channels=none write=off
+#ifdef VERTEX
+void main() { gl_Position = vec4(2.0, 2.0, 2.0, 1.0); }
+#else
+void main() { discard; }
+#endif

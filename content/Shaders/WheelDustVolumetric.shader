@@ -1,0 +1,28 @@
+// Clouds of dust and smoke, and chunks of earth in them: soft towards the rim, eaten up by noise as they grow old.
+//! vector _DustColor 0.6 0.5 0.4 1 instance
+//! float _CloudAlpha 1 instance
+//! float _SpawnTime 0 instance
+//! float _Life 1 instance
+//! texture _NoiseTex noise
+//! tag RenderType Transparent queue 3000
+//! pass cull=back blend=alpha write=off test=off
+#ifdef VERTEX
+out float age;
+void main() {
+    age = clamp((_WheelDustTime - _SpawnTime) / max(_Life, 0.01), 0.0, 1.0);
+    Place(aPoint, aNormal);
+}
+#else
+in float age;
+void main() {
+    vec3 normal = normalize(worldNormal), view = normalize(cameraPoint - worldPoint);
+    float facing = max(dot(normal, view), 0.0);
+    float noise = texture(_NoiseTex, worldPoint.xz * 0.35 + worldPoint.y * 0.21 + _SpawnTime).r;
+    float there = facing * facing * smoothstep(age * 1.1 - 0.25, age * 1.1 + 0.35, noise + 0.25) * (1.0 - age);
+    // It has no edge where it touches the ground.
+    there *= clamp((SceneDepth(PictureAt()) - DepthOf(worldPoint)) * 2.0, 0.0, 1.0);
+    float lit = dot(normal, _WheelDustLightDir.xyz) * 0.5 + 0.5;
+    vec3 light = mix(sideShade, skyShade, normal.y * 0.5 + 0.5) + sunColour * lit * lit * 0.45;
+    outColour = vec4(Tone(Fog(Decode(_DustColor.rgb) * light, worldPoint)), clamp(there * _CloudAlpha, 0.0, 1.0));
+}
+#endif
