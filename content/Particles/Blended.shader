@@ -19,6 +19,6 @@ in vec2 uv;
 in vec4 colour;
 void main() {
     vec4 c = texture(_MainTex, uv) * colour;
-    outColour = vec4(Tone(Fog(c.rgb, worldPoint)), c.a);
+    outColour = vec4(Tone(Fog(c.rgb, worldPoint)), c.a * SoftEdge(0.4));
 }
 #endif

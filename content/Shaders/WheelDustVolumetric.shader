@@ -19,8 +19,7 @@ void main() {
     float facing = max(dot(normal, view), 0.0);
     float noise = texture(_NoiseTex, worldPoint.xz * 0.35 + worldPoint.y * 0.21 + _SpawnTime).r;
     float there = facing * facing * smoothstep(age * 1.1 - 0.25, age * 1.1 + 0.35, noise + 0.25) * (1.0 - age);
-    // It has no edge where it touches the ground.
-    there *= clamp((SceneDepth(PictureAt()) - DepthOf(worldPoint)) * 2.0, 0.0, 1.0);
+    there *= SoftEdge(0.5);
     float lit = dot(normal, _WheelDustLightDir.xyz) * 0.5 + 0.5;
     vec3 light = mix(sideShade, skyShade, normal.y * 0.5 + 0.5) + sunColour * lit * lit * 0.45;
     outColour = vec4(Tone(Fog(Decode(_DustColor.rgb) * light, worldPoint)), clamp(there * _CloudAlpha, 0.0, 1.0));

@@ -75,6 +75,7 @@ public:
         if (device::On()) {
             Look();
             Collect();
+            Prepare();
             const Viewpoint viewpoint(block_);
             PaintAll();
         }
@@ -125,6 +126,20 @@ private:
         AddMeshesOfFrame(camera_, list);
     }
 
+    // What is drawn beside the picture, for its sake.
+    void Prepare() {
+        mode_.replacement = impl_.replacement.Get();
+        mode_.tag = impl_.replacementTag;
+        if (!mode_.replacement) {
+            mode_.sunSamples = UseSunMap(block_, camera_);
+            UseReflections(block_);
+        }
+        work_->list.Sort(view_, mode_);
+        const Quality quality = Graphics::InUse();
+        const bool soft = quality.softParticles && quality.shading == Shading::High && !mode_.replacement;
+        block_.keepsDepths = camera_.Depth() || (soft && work_->list.HasTransparent());
+    }
+
     void PaintAll() {
         RenderTexture* const target = camera_.Target();
         const List<Behaviour*> steps = Takers<&Behaviour::OnImage>(camera_.GetObject());
@@ -159,26 +174,19 @@ private:
     }
 
     void PaintScene(const RectInt& part) {
-        DrawList::Mode mode;
-        mode.replacement = impl_.replacement.Get();
-        mode.tag = impl_.replacementTag;
-        if (!mode.replacement) mode.sunSamples = UseSunMap(block_, camera_);
-        work_->list.Sort(view_, mode);
-
-        Material* const sky = camera_.Clearing() == ClearWith::Sky && !mode.replacement ? Lighting::SkyMaterial() : nullptr;
-        UseReflections(block_);
-        const Viewpoint viewpoint(block_);  // with what the sun's map and the reflections added
+        const DrawList& list = work_->list;
+        Material* const sky = camera_.Clearing() == ClearWith::Sky && !mode_.replacement ? Lighting::SkyMaterial() : nullptr;
         device::SetView(part);
         device::SetClip(part);
         Clear(sky != nullptr);
         Viewpoint::Use(Space::World);
         ShaderGlobals::All().Use();
 
-        work_->list.Paint(0, DrawList::kLastOpaque);
+        list.Paint(0, DrawList::kLastOpaque);
         if (sky) PaintSky(*sky);
-        if (!mode.replacement) PaintProjectors(view_, block_, work_->seen);
-        if (camera_.Depth()) KeepDepths();
-        work_->list.Paint(DrawList::kLastOpaque + 1, 1 << 20);
+        if (!mode_.replacement) PaintProjectors(view_, block_, work_->seen);
+        if (block_.keepsDepths) KeepDepths();
+        list.Paint(DrawList::kLastOpaque + 1, 1 << 20);
         if (!camera_.Target()) PaintOutlines(view_, part, work_->seen);
         device::SetClip({});
     }
@@ -201,6 +209,7 @@ private:
     Workplace* work_;
     View view_{};
     ViewBlock block_{};
+    DrawList::Mode mode_;
 };
 
 }  // namespace

@@ -144,6 +144,8 @@ void DrawList::Sort(const View& view, const Mode& mode) {
 
 // ---- Drawing
 
+bool DrawList::HasTransparent() const { return !sorted_.empty() && items_[sorted_.back()].queue > kLastOpaque; }
+
 void DrawList::Paint(int fromQueue, int toQueue) const {
     if (!device::On()) return;
     const auto queueOf = [&](uint32_t i) { return items_[i].queue; };

@@ -29,7 +29,10 @@ constexpr Quality kSoftware{.shading = Shading::Low, .sunMap = SunMap::Off, .sam
 
 void DrawCameras() {
     RenderTexture& screen = Graphics::Picture();
-    if (screen.Look().samples != Graphics::InUse().samples) screen.Release();
+    if (const int samples = Graphics::InUse().samples; screen.Look().samples != samples) {
+        Inside::Of(screen).look.samples = samples;
+        screen.Release();
+    }
     {
         const DrawInto whole(nullptr);
         Graphics::Clear(Colour::Black());

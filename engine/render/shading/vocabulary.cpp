@@ -12,7 +12,7 @@ layout(std140, binding = 0) uniform View {
     vec3 cameraPoint; float time;
     vec3 cameraForward; float reflections;
     vec3 sunDirection; float sunTexel;
-    vec3 sunColour;
+    vec3 sunColour; float keepsDepths;
     vec3 skyShade; float fogFrom;
     vec3 sideShade; float fogPerMetre;
     vec3 groundShade;
@@ -111,14 +111,15 @@ vec3 LampLight(Lamp lamp, vec3 point, out vec3 direction) {
     float cone = lamp.edge < -1.0 ? 1.0 : smoothstep(lamp.edge, mix(lamp.edge, 1.0, 0.35), -dot(direction, lamp.forward));
     return lamp.light * (left * left * cone / (1.0 + 4.0 * (1.0 - left) * (1.0 - left)));
 }
+// The number of one of the eight lamps that may reach this; 255: there are no more.
+uint LampAt(int i) { return (i < 4 ? bits.x : bits.y) >> uint(i % 4 * 8) & 255u; }
+
 vec3 LampLight(vec3 point, vec3 normal) {
     vec3 sum = vec3(0.0);
 #ifdef LAMPS
-    for (int i = 0; i < 8; i++) {
-        uint lamp = (i < 4 ? bits.x : bits.y) >> uint(i % 4 * 8) & 255u;
-        if (lamp == 255u) break;
+    for (int i = 0; i < 8 && LampAt(i) != 255u; i++) {
         vec3 direction;
-        vec3 light = LampLight(lamps[lamp], point, direction);
+        vec3 light = LampLight(lamps[LampAt(i)], point, direction);
         sum += light * max(dot(normal, direction), 0.0);
     }
 #endif
@@ -196,6 +197,11 @@ float SceneDepth(vec2 at) {
 }
 float DepthOf(vec3 point) { return dot(point - cameraPoint, cameraForward); }
 
+// For what has no body: 0 where it touches something, 1 so many metres before that.
+float SoftEdge(float metres) {
+    return keepsDepths == 0.0 ? 1.0 : clamp((SceneDepth(PictureAt()) - DepthOf(worldPoint)) / metres, 0.0, 1.0);
+}
+
 // What is seen in a surface that looks this way.
 vec3 Reflected(vec3 direction, float gloss) {
     if (reflections == 0.0) return Shade(direction);
@@ -249,6 +255,13 @@ vec4 Lit(Surface s) {
     light *= 1.0 - 0.8 * s.metal;
     light += sun * Highlight(s.normal, -away, sunDirection, s.gloss) * mix(vec3(1.0), s.colour * 12.0, s.metal);
     light += Reflected(reflect(away, s.normal), s.gloss) * mirror * s.gloss * s.open;
+        #ifdef LAMPS
+    for (int i = 0; i < 8 && LampAt(i) != 255u; i++) {
+        vec3 direction;
+        vec3 lamp = LampLight(lamps[LampAt(i)], worldPoint, direction) * max(dot(s.normal, direction), 0.0);
+        light += lamp * Highlight(s.normal, -away, direction, s.gloss);
+    }
+        #endif
     #endif
     light = mix(light + s.glow, FogTowards(away), FogAt(metres));
     return vec4(Tone(light), s.alpha);

@@ -29,7 +29,7 @@ struct ViewBlock {
     Vec3 sunDirection;
     float sunTexel;
     Vec3 sunColour;
-    float unused;
+    float keepsDepths;  // 1: SceneDepth works
     Vec3 skyShade;
     float fogFrom;
     Vec3 sideShade;

@@ -24,6 +24,6 @@ void main() {
     // Faces that look away from the light are dark already.
     shadow *= smoothstep(0.0, 0.25, -dot(normalize(worldNormal), normalize(_ProjectorDir.xyz)));
     shadow *= 1.0 - FogAt(distance(worldPoint, cameraPoint));
-    outColour = vec4(mix(vec3(1.0), vec3(0.26, 0.30, 0.38), shadow), 1.0);
+    outColour = vec4(mix(vec3(1.0), vec3(0.15, 0.18, 0.24), shadow), 1.0);
 }
 #endif
