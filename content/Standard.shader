@@ -17,6 +17,9 @@ out vec4 tangent;
 void main() {
     uv = aUv * _MainTex_ST.xy + _MainTex_ST.zw;
     colour = CornerColour() * _Color;
+#if SHADING == 0
+    colour.a = _Color.a;  // gloss does not show there
+#endif
     Place(aPoint, aNormal);
 #ifdef _NORMALMAP
     tangent = vec4(TurnToWorld(aTangent.xyz), aTangent.w);
@@ -29,6 +32,9 @@ in vec4 colour;
 in vec4 tangent;
 #endif
 void main() {
+#if SHADING == 0 && !defined(_EMISSION)
+    outColour = Lit(colour * texture(_MainTex, uv), worldNormal, 0.0);
+#else
     // The opacity of a corner says how glossy it is, so that rubber and chrome can share a mesh.
     Surface s = Plain(vec4(colour.rgb, _Color.a) * texture(_MainTex, uv), worldNormal, _Smoothness * colour.a);
     s.metal = _Metallic;
@@ -41,5 +47,6 @@ void main() {
     s.glow = _EmissionColor.rgb;
 #endif
     outColour = Lit(s);
+#endif
 }
 #endif
