@@ -47,9 +47,9 @@ public:
         bool onlyDepth = false;
     };
 
-    void Clear();                                  // with its memory kept
-    void Begin(const Renderer*);                   // whose items follow; its overrides go with them
-    void Sort(const View&, const Mode&);           // once all is in it
+    void Clear();                         // with its memory kept
+    void Begin(const Renderer*);          // whose items follow; its overrides go with them
+    void Sort(const View&, const Mode&);  // once all is in it
     bool HasTransparent() const;
     void Paint(int fromQueue, int toQueue) const;  // both included
 
