@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <string>
 #include <utility>
 
@@ -98,6 +99,14 @@ std::optional<Bytes> Read(const Path& path) {
     }
     bytes.resize(size);
     return bytes;
+}
+
+DateTime WrittenAt(const Path& path) {
+    std::error_code missing;
+    const auto written = std::filesystem::last_write_time(path, missing);
+    if (missing) return DateTime::Least();
+    const auto sinceEpoch = std::chrono::file_clock::to_sys(written).time_since_epoch();
+    return DateTime::FromUnix(std::chrono::duration<double>(sinceEpoch).count());
 }
 
 void Replace(const Path& path, Span bytes) {

@@ -65,6 +65,9 @@ DateTime TimeOf(std::time_t stored) {
 
 }  // namespace
 
+// More would need the 64-bit extensions, which not every reader knows.
+constexpr std::size_t kMostFiles = 0xFFFF, kMostBytes = 0xFFFF'FFFF;
+
 struct ZipWriter::Impl {
     explicit Impl(int level) : level(level) {}
 
@@ -79,6 +82,7 @@ ZipWriter::~ZipWriter() = default;
 
 void ZipWriter::Add(std::string_view name, Span bytes, DateTime time) {
     zip_t* const archive = impl_->archive.get();
+    if (impl_->contents.size() == kMostFiles || bytes.size() > kMostBytes) throw Error("Too much for a zip archive");
     const Bytes& content = impl_->contents.emplace_back(bytes.begin(), bytes.end());
     Source source = MemoryOf(content);
     const zip_int64_t index =
@@ -104,6 +108,7 @@ Bytes ZipWriter::Finish() {
     zip_stat_t about;
     if (zip_source_stat(memory, &about) != 0 || zip_source_open(memory) != 0)
         Fail("Cannot read back a zip archive", zip_source_error(memory));
+    if (about.size > kMostBytes) throw Error("Too much for a zip archive");
     packed.resize(about.size);
     const zip_int64_t got = zip_source_read(memory, packed.data(), packed.size());
     zip_source_close(memory);

@@ -72,7 +72,7 @@ std::optional<Path> CacheEntry::ExistingPath() const {
 
 DateTime CacheEntry::LastWriteTimeUtc() const {
     const std::optional<Path> path = ExistingPath();
-    return path ? FileCache::WrittenAt(*path) : DateTime::Least();
+    return path ? Files::WrittenAt(*path) : DateTime::Least();
 }
 
 std::optional<Bytes> CacheEntry::ReadBytes() const {

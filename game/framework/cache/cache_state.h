@@ -13,7 +13,6 @@ extern Scrambler scrambler;
 engine::Path RootOf(CacheTier);
 std::string FileNameOf(std::string_view key);          // throws ArgumentError for what is no plain name
 engine::Path PathOf(CacheTier, std::string_view key);  // the same
-engine::DateTime WrittenAt(const engine::Path&);       // utc; Least if it is gone
 void RecordAccess(const CacheEntry&);
 void MoveFile(const engine::Path& from, const engine::Path& to);  // over what lies there; also to another disk
 

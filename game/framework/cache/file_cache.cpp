@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <chrono>
 #include <ranges>
 #include <vector>
 
@@ -35,14 +34,6 @@ std::string FileNameOf(std::string_view key) {
 }
 
 Path PathOf(CacheTier tier, std::string_view key) { return RootOf(tier) / FileNameOf(key); }
-
-DateTime WrittenAt(const Path& path) {
-    std::error_code failure;
-    const auto written = std::filesystem::last_write_time(path, failure);
-    if (failure) return DateTime::Least();
-    const auto sinceEpoch = std::chrono::file_clock::to_sys(written).time_since_epoch();
-    return DateTime::FromUnix(std::chrono::duration<double>(sinceEpoch).count());
-}
 
 void MoveFile(const Path& from, const Path& to) {
     std::filesystem::create_directories(to.parent_path());

@@ -32,7 +32,7 @@ template <class Iterator> std::vector<CachedFile> FilesIn(const Path& folder) {
         std::error_code gone;
         if (!at->is_regular_file(gone)) continue;
         const uint64_t size = at->file_size(gone);
-        if (!gone) files.push_back({at->path(), size, WrittenAt(at->path()).ticks});
+        if (!gone) files.push_back({at->path(), size, Files::WrittenAt(at->path()).ticks});
     }
     return files;
 }

@@ -49,6 +49,10 @@ TEST(Zip, KeepsToItsLimits) {
     ZipReader reader(packed, {.bytes = 1 << 20});
     reader.Next();
     EXPECT_THROW(reader.ReadAll(), Error);
+
+    ZipWriter full(0);
+    for (int i = 0; i < 65'535; i++) full.Add(std::to_string(i), {});
+    EXPECT_THROW(full.Add("one more", {}), Error);
 }
 
 TEST(Zip, DamageIsAnErrorAtWorst) {

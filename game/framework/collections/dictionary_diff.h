@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "game/framework/names.h"
+
+namespace VYRFramework {
+
+enum class DictDiffType { Changed = 0, Added = 1, Removed = 2 };
+
+template <class T> struct DictValueDiff {
+    DictDiffType type;
+    T oldValue, newValue;  // the default, where there is none
+};
+
+// What has to change in `a` to make it `b`, by key. `same(key, old, new)` compares; `includeMismatchKeys` is false: keys that
+// only one of them has are passed over.
+template <class K, class V, class Same>
+std::map<K, DictValueDiff<V>> DiffDictionaryContent(const std::map<K, V>& a, const std::map<K, V>& b, Same same,
+                                                    bool includeMismatchKeys) {
+    std::map<K, DictValueDiff<V>> differences;
+    for (const auto& [key, old] : a) {
+        const auto found = b.find(key);
+        if (found == b.end()) {
+            if (includeMismatchKeys) differences[key] = {DictDiffType::Removed, old, V()};
+        } else if (!same(key, old, found->second)) differences[key] = {DictDiffType::Changed, old, found->second};
+    }
+    if (includeMismatchKeys)
+        for (const auto& [key, value] : b)
+            if (!a.contains(key)) differences[key] = {DictDiffType::Added, V(), value};
+    return differences;
+}
+template <class K, class V> std::map<K, DictValueDiff<V>> DiffDictionaryContent(const std::map<K, V>& a,
+                                                                                const std::map<K, V>& b,
+                                                                                bool includeMismatchKeys = false) {
+    return DiffDictionaryContent(a, b, [](const K&, const V& x, const V& y) { return x == y; }, includeMismatchKeys);
+}
+
+}  // namespace VYRFramework

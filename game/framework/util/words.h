@@ -1,0 +1,21 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/framework/names.h"
+
+namespace VYRFramework {
+
+// For what players wrote, where it is shown: it cannot become a tag.
+std::string EscapeRichText(std::string_view);
+
+std::string ReplaceInvalidFileNameChars(std::string_view, std::string_view replacement = {});
+
+// A search box: split what was typed once, then try each item. All words must occur; the case of letters does not matter.
+std::vector<std::string> GetWords(std::string_view typed);
+bool MatchesFilter(std::string_view text, std::span<const std::string> words);
+
+}  // namespace VYRFramework
