@@ -11,6 +11,7 @@ class DamageController : public engine::Behaviour {
 public:
     bool failuresEnabled = false;  // mechanical failures may happen
     int destroyedWheels = 0;
+    bool TouchesGround() const { return false; }  // with the body, not with its wheels
 
     void WheelSample(const Wheel&) {}                             // in each physics step
     void DriveSample(float rpmShare, float torque) {}             // the same

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/joint.h"
 #include "engine/physics/physics.h"
 #include "engine/render/renderer.h"
@@ -52,6 +53,7 @@ void Prepare(Body& body, float mass) {
     body.SetMass(mass);
     body.SetContinuous(true);
     body.SetInterpolated(true);
+    body.SetMaxSpin(10);  // rad/s; nothing that drives gets there
 }
 
 }  // namespace
@@ -87,7 +89,7 @@ void CarController::Initialise(bool isPlayer, const HorsePower& power, float pow
 
     wheels->Initialise();
     allWheels = wheels->allWheels;
-    trickController = std::make_unique<TrickMachine>(*this);
+    trickController = std::make_unique<TrickMachine>(*this, 0.1f);
     Call(&CarController::UpdateTrickMachine, 0, 0.2);
     Call(&CarController::FastUpdateTrickMachine, 0, 0.1);
 
@@ -110,6 +112,7 @@ void CarController::Initialise(bool isPlayer, const HorsePower& power, float pow
     steering = throttle = 0;
     isInit = true;
     for (Body* body : {&own, &rear, &fore}) body->SetKinematic(false);
+    for (const Collider* collider : GetAll<Collider>(Where::Below)) TrickMachineOwner::Add(*collider, *trickController);
 }
 
 void CarController::InitializePhysics(Body& own, Body& fore, Body& rear) {
@@ -171,6 +174,7 @@ void CarController::DeInitialise() {
     CancelCalls();
     inputController->DeInitialise(*this);
     inputController = std::make_shared<InputNone>();
+    for (const Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) TrickMachineOwner::Remove(*collider);
     trickController.reset();
     for (Joint* joint : {cBack.Get(), cFront.Get()}) Destroy(joint);
     for (Body* body : {chassis.Get(), back.Get(), front.Get()}) Destroy(body);

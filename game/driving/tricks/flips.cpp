@@ -1,0 +1,105 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "engine/scene/transform.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/tricks/trick_settings.h"
+#include "game/driving/tricks/tricks.h"
+#include "game/driving/vehicle/car_controller.h"
+
+using namespace engine;
+
+namespace game {
+
+float RecentTurns::Total() const { return std::accumulate(turns_.begin(), turns_.end(), 0.f); }
+
+struct TrickFlip::Kind {
+    const char* name;
+    int turns;
+    float TrickSettings::*window, TrickSettings::*angle, TrickSettings::*score;
+    float TrickSettings::* factor;  // on the angle; nullptr: 1
+    bool (*turning)(const TrickMachine&);
+    bool keeps = false;  // turns from before the window count until new ones come
+};
+
+namespace {
+
+using S = TrickSettings;
+using Machine = TrickMachine;
+
+bool NoseUp(const Machine& m) { return m.PlayerAngularVelocity.x < -0.5f; }
+bool NoseDown(const Machine& m) { return m.PlayerAngularVelocity.x > 0.5f && m.ForwardSpeed() > 1; }
+bool NoseDownFast(const Machine& m) { return m.PlayerAngularVelocity.x > 1 && m.ForwardSpeed() > 1; }
+
+// The nose drops while the truck flies backwards: from outside it looks like a back flip.
+bool Backwards(const Machine& m) {
+    const Trick& backFlip = *m.Tricks[kBackFlipTrick];
+    return m.Speed() > 5 && m.ForwardSpeed() < -2 && m.PlayerAngularVelocity.x > 0.5f &&
+           backFlip.Phase == TrickPhase::None && Since(backFlip.TimeEnded, 1);
+}
+
+constexpr auto kBackWindow = &S::backFlipTimeActivate, kBackAngle = &S::backFlipAngleActivate,
+               kBackScore = &S::backFlipScore;
+constexpr auto kFrontWindow = &S::forwardFlipTimeActivate, kFrontAngle = &S::forwardFlipAngleActivate,
+               kFrontScore = &S::forwardFlipScore;
+
+constexpr TrickFlip::Kind kFlips[] = {
+    {"BACK FLIP", 1, kBackWindow, kBackAngle, kBackScore, nullptr, NoseUp, true},
+    {"REVERSE BACK FLIP", 1, kBackWindow, kBackAngle, kBackScore, nullptr, Backwards, true},
+    {"DOUBLE BACK FLIP", 2, kBackWindow, kBackAngle, kBackScore, nullptr, NoseUp},
+    {"TRIPLE BACK FLIP", 3, kBackWindow, kBackAngle, kBackScore, &S::tripleBackFlipMulti, NoseUp},
+    {"QUAD BACK FLIP", 4, kBackWindow, kBackAngle, kBackScore, &S::quadBackFlipMulti, NoseUp},
+    {"FRONT FLIP", 1, kFrontWindow, kFrontAngle, kFrontScore, nullptr, NoseDownFast},
+    {"DOUBLE FORWARD FLIP", 2, kFrontWindow, kFrontAngle, kFrontScore, nullptr, NoseDown},
+    {"TRIPLE FRONT FLIP", 3, kFrontWindow, kFrontAngle, kFrontScore, &S::tripleFrontFlipMulti, NoseDown},
+    {"QUAD FRONT FLIP", 4, kFrontWindow, kFrontAngle, kFrontScore, &S::quadFrontFlipMulti, NoseDown},
+};
+
+// Several turns need nearly all of their 360 degrees each; a single one is taken for whole earlier.
+float Threshold(const TrickFlip::Kind& kind, const S& settings) {
+    const float single = settings.*kind.angle;
+    if (kind.turns == 1) return single;
+    const float factor = kind.factor ? settings.*kind.factor : 0;
+    return std::max({single * factor, float(kind.turns) * single, float(kind.turns) * 360 - 90});
+}
+
+}  // namespace
+
+std::unique_ptr<Trick> NewFlip(std::string_view name, const TrickMachine& machine) {
+    return std::make_unique<TrickFlip>(*std::ranges::find(kFlips, name, &TrickFlip::Kind::name), machine);
+}
+
+TrickFlip::TrickFlip(const Kind& kind, const TrickMachine& machine)
+    : Trick(kind.name, "SPD"), kind(kind), turned(TrickSettings::Instance().*kind.window, machine.UpdateInterval) {}
+
+void TrickFlip::Update(TrickMachine& machine) {
+    if (turned.Off()) return;
+    const TrickSettings& settings = TrickSettings::Instance();
+    const float pitch = machine.Player.xAngle;
+    if (machine.AllWheelsOffGround && kind.turning(machine)) turned.Put(std::abs(DeltaAngle(lastAngle, pitch)));
+    else if (!kind.keeps) turned.Put(0);
+    turned.Next();
+    lastAngle = pitch;
+
+    if (turned.Total() < Threshold(kind, settings)) {
+        if (!Active()) return;
+        ChangePhase(machine, TrickPhase::None);
+        turned.Clear();
+        return;
+    }
+    const float points = settings.*kind.score * float(kind.turns);
+    if (Phase == TrickPhase::None) {
+        ChangePhase(machine, TrickPhase::PreActivated);
+    } else if (Phase == TrickPhase::PreActivated) {
+        if (!Since(machine.AllWheelsLastAirTime, 0.5f)) machine.Tricking(*this, points);
+        ChangePhase(machine, TrickPhase::Activated);
+    } else if (!machine.TooSlowOrLow()) {
+        Stat = std::to_string(RoundToInt(10 * Length(machine.PlayerAngularVelocity)));
+        if (Phase == TrickPhase::Tricking) return;
+        machine.Tricking(*this, points);
+        ChangePhase(machine, TrickPhase::Tricking);
+    }
+}
+
+}  // namespace game

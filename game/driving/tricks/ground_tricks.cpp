@@ -1,0 +1,168 @@
+// Tricks on some of the wheels, or with the tail out.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "game/driving/input/input_base.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/tricks/trick_settings.h"
+#include "game/driving/tricks/tricks.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/ui/game_units.h"
+
+using namespace engine;
+
+namespace game {
+
+TrickBicycle::TrickBicycle() : Trick("BICYCLE", GameUnits::DistanceLabel()) {}
+TrickStoppie::TrickStoppie() : Trick("STOPPIE", GameUnits::DistanceLabel()) {}
+TrickMoonwalk::TrickMoonwalk() : Trick("MOONWALK", GameUnits::DistanceLabel()) {}
+TrickDrift::TrickDrift() : Trick("DRIFT", GameUnits::DistanceLabel()) {}
+TrickPopper::TrickPopper(Way way) : Trick(way == Reverse ? "REVERSE POPPER" : "FORWARD POPPER", "ROT"), way(way) {}
+
+static bool Within(float value, float least, float most) { return value >= least && value <= most; }
+
+void TrickBicycle::Update(TrickMachine& machine) {
+    const TrickSettings& settings = TrickSettings::Instance();
+    const float roll = std::abs(Folded(machine.Player.zAngle));
+    const bool left = machine.OnGroundFL || machine.OnGroundRL, right = machine.OnGroundFR || machine.OnGroundRR;
+    if (!Within(roll, settings.bicycleAngleMin, settings.bicycleAngleMax) || left == right || machine.OnGroundBody ||
+        machine.Speed() < settings.bicycleMinSpeed) {
+        const bool wobbles = roll >= settings.bicycleSafeAngle && !Since(lastInPatternTime, settings.bicycleResetGrace);
+        if (!wobbles) End(machine);
+        return;
+    }
+    lastInPatternTime = Time::Now();
+    const float distance = Travelled(machine);
+    if (Phase == TrickPhase::None) {
+        Begin(machine);
+    } else if (Phase == TrickPhase::PreActivated) {
+        if (Lasts(settings.bicycleActivateTime)) ChangePhase(machine, TrickPhase::Activated);
+    } else if (Phase == TrickPhase::Activated) {
+        machine.Tricking(*this, settings.bicycleInitialScore);
+        ChangePhase(machine, TrickPhase::Tricking);
+    } else if (!machine.TooSlowOrLow()) {
+        SetDistanceStat(distance);
+        machine.Tricking(*this, distance * settings.bicycleDistanceMulti + roll * settings.bicycleAngleMulti);
+    }
+}
+
+static bool OnlyFrontDown(const TrickMachine& machine) {
+    return (machine.OnGroundFL || machine.OnGroundFR) && !machine.OnGroundRL && !machine.OnGroundRR;
+}
+
+void TrickStoppie::Update(TrickMachine& machine) {
+    const TrickSettings& settings = TrickSettings::Instance();
+    const bool standing = Within(machine.Player.xAngle, settings.stoppieAngleMin, settings.stoppieAngleMax) &&
+                          OnlyFrontDown(machine) && !machine.OnGroundBody && machine.Speed() >= settings.stoppieMinSpeed;
+    const bool held = std::exchange(isHolding, standing);
+    if (!standing) {
+        if (held) ChangePhase(machine, TrickPhase::None);
+        return;
+    }
+    if (!held) {
+        heldSince = Time::Now();
+        ChangePhase(machine, TrickPhase::PreActivated);
+        return;
+    }
+    const float seconds = float(Time::Now() - heldSince);
+    Stat = fmt::format("{:.1f}s", seconds);
+    if (Phase == TrickPhase::PreActivated) {
+        if (Since(heldSince, settings.stoppieMinHoldTime)) ChangePhase(machine, TrickPhase::Activated);
+    } else if (Phase == TrickPhase::Activated) {
+        machine.Tricking(*this, settings.stoppieInitialScore);
+        ChangePhase(machine, TrickPhase::Tricking);
+    } else {
+        machine.Tricking(*this, float(RoundToInt(seconds * settings.stoppieScorePerSecond)));
+    }
+}
+
+void TrickMoonwalk::Update(TrickMachine& machine) {
+    const TrickSettings& settings = TrickSettings::Instance();
+    const float pitch = machine.Player.xAngle, backwards = -machine.ForwardSpeed();
+    if (!Within(pitch, settings.moonwalkAngleMin, settings.moonwalkAngleMax) || !OnlyFrontDown(machine) || backwards <= 0.5f)
+        return End(machine);
+    if (Phase == TrickPhase::None) {
+        Begin(machine);
+    } else if (Phase == TrickPhase::PreActivated) {
+        if (Lasts(settings.moonwalkActivationDelay)) ChangePhase(machine, TrickPhase::Activated);
+    } else if (Phase == TrickPhase::Activated) {
+        ChangePhase(machine, TrickPhase::Tricking);
+    } else {
+        const float seconds = float(Time::Now() - TimeStarted);
+        const int points =
+            RoundToInt(seconds * settings.moonwalkTimeScoreMulti + backwards * settings.moonwalkSpeedScoreMulti +
+                       (90 - std::abs(pitch - 90)) * settings.moonwalkAngleScoreMulti);
+        Stat = std::to_string(RoundToInt(seconds)) + "s";
+        Score += float(points);
+        machine.Tricking(*this, float(points));
+    }
+}
+
+// ---- Poppers
+
+bool TrickPopper::Arms(const TrickMachine& machine) const {
+    const InputBase& driver = *machine.Player.inputController;
+    const bool planted = machine.OnGroundWheels > 1 && !machine.OnGroundBody;
+    const float ahead = machine.ForwardSpeed();
+    const bool rolls = way == Forward ? ahead > 1 : driver.throttle < -0.1f || ahead < -1;
+    return planted && rolls && driver.braking > TrickSettings::Instance().popperBrakeMin;
+}
+
+bool TrickPopper::Pops(const TrickMachine& machine) const {
+    const TrickSettings& settings = TrickSettings::Instance();
+    const float pitch = Folded(machine.Player.xAngle), rate = machine.PlayerAngularVelocity.x;
+    if (way == Forward)
+        return rate > settings.popperAngularVelMin && !machine.OnGroundRL && !machine.OnGroundRR &&
+               pitch > settings.popperFwdExitAngleMin;
+    return rate < -settings.popperAngularVelMin && !machine.OnGroundFL && !machine.OnGroundFR &&
+           pitch < -settings.popperRevExitAngleMin;
+}
+
+void TrickPopper::Update(TrickMachine& machine) {
+    const TrickSettings& settings = TrickSettings::Instance();
+    const float pitch = std::abs(Folded(machine.Player.xAngle));
+    if (!armed && Arms(machine)) {
+        if (pitch >= settings.popperEntryAngleMax) return;
+        armed = true;
+        entryTime = Time::Now();
+    }
+    if (!armed) return;
+    if (Since(entryTime, settings.popperWindow + 0.001f)) {
+        armed = false;
+    } else if (Pops(machine)) {
+        ChangePhase(machine, TrickPhase::Activated);
+        machine.Tricking(*this, settings.popperInitialScore);
+        Stat = std::to_string(RoundToInt(pitch)) + "°";
+        ChangePhase(machine, TrickPhase::Tricking);
+        ChangePhase(machine, TrickPhase::None);
+        armed = false;
+    }
+}
+
+// ---- Drift
+
+void TrickDrift::Update(TrickMachine& machine) {
+    const TrickSettings& settings = TrickSettings::Instance();
+    const CarController& truck = machine.Player;
+    const float turning = std::abs(truck.back->Spin().y);
+    if (turning <= settings.driftYAngle || Length(truck.back->Velocity()) <= settings.driftVelocity ||
+        float(machine.OnGroundWheels) < settings.driftWheelGroundCount || truck.isCyclone || machine.OnGroundBody ||
+        std::abs(Folded(truck.zAngle)) > 30)
+        return End(machine);
+
+    if (Phase == TrickPhase::None) {
+        Begin(machine);
+    } else if (Phase == TrickPhase::PreActivated) {
+        if (Lasts(settings.driftActivateTime)) ChangePhase(machine, TrickPhase::Activated, false);
+    } else {
+        SetDistanceStat(Travelled(machine));
+        machine.Tricking(*this, turning * settings.driftMultiplier);
+        if (Phase == TrickPhase::Activated) ChangePhase(machine, TrickPhase::Tricking);
+    }
+}
+
+}  // namespace game

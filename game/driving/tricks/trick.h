@@ -1,0 +1,53 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/maths.h"
+
+namespace game {
+
+class TrickMachine;
+
+enum class TrickPhase { None, PreActivated, Activated, Tricking, Count };
+
+// Recognises one kind of trick. The machine asks it ten times a second. It goes from None over PreActivated and Activated
+// to Tricking, and back to None when the pattern ends.
+class Trick {
+public:
+    using Vec3 = engine::Vec3;
+
+    Trick(std::string name, std::string statType) : Name(std::move(name)), StatType(std::move(statType)) {}
+    virtual ~Trick() = default;
+
+    virtual void Update(TrickMachine&) {}
+
+    std::string Name, Stat, StatType;  // what the player reads: "DRIFT", "23", "M"
+    int Index = 0;                     // in the machine
+    int ID = 0;                        // new at each activation
+    TrickPhase Phase = TrickPhase::None;
+    int UpdateCount = 0;  // times it has scored since it began
+    float Score = 0;      // its own tally; some have a limit
+    double TimeStarted = 0, TimeEnded = 0;
+    Vec3 PositionStarted, PositionEnded;
+    float LongestJump = 0, HighestJump = 0;
+
+protected:
+    // With `multi` a trick other than the last one raises the multiplier.
+    void ChangePhase(TrickMachine&, TrickPhase to, bool multi = true);
+
+    bool Active() const { return Phase != TrickPhase::None; }
+    bool Lasts(float seconds) const;  // since it began
+    void Begin(TrickMachine&);        // remembers the place
+    void End(TrickMachine&);          // notes where it ended, if it scored, and is over
+    void MeasureJump();               // between the two places
+    void SetDistanceStat(float metres);
+    float Travelled(const TrickMachine&) const;  // over the ground, from where it began
+};
+
+// Game time has moved on by so many seconds since then.
+bool Since(double then, float seconds);
+
+// In a round: -180 to 180.
+inline float Folded(float degrees) { return engine::DeltaAngle(0, degrees); }
+
+}  // namespace game

@@ -1,0 +1,247 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "game/driving/tricks/trick.h"
+
+// All tricks. Their order in TrickMachine::Tricks never changes: the machine, other tricks and recordings count on it.
+namespace game {
+
+class TrickMachine;
+
+std::vector<std::unique_ptr<Trick>> AllTricks(const TrickMachine&);
+
+enum TrickIndex { kDamageTrick = 0, kSlapWheelieTrick = 3, kWheelieJumpTrick = 4, kBackFlipTrick = 5, kCycloneTrick = 8 };
+
+// Sums up what happened in the last seconds, a value an update.
+class RecentTurns {
+public:
+    RecentTurns(float seconds, float interval) : turns_(std::size_t(seconds / interval + 0.001f)) {}
+    void Put(float value) { turns_[at_] = value; }
+    void Next() { at_ = (at_ + 1) % turns_.size(); }
+    void Clear() { std::fill(turns_.begin(), turns_.end(), 0.f), at_ = 0; }
+    float Total() const;
+    bool Off() const { return turns_.empty(); }  // a window shorter than an update
+
+private:
+    std::vector<float> turns_;
+    std::size_t at_ = 0;
+};
+
+// ---- flips.cpp
+
+// Turns over nose or tail: one kind for each way and number of turns.
+class TrickFlip final : public Trick {
+public:
+    struct Kind;
+    TrickFlip(const Kind&, const TrickMachine&);
+    void Update(TrickMachine&) override;
+
+private:
+    const Kind& kind;
+    RecentTurns turned;
+    float lastAngle = 0;
+};
+std::unique_ptr<Trick> NewFlip(std::string_view name, const TrickMachine&);
+
+// ---- spins.cpp
+
+class TrickCorkscrew final : public Trick {  // rolls over in the air
+public:
+    explicit TrickCorkscrew(const TrickMachine&);
+    void Update(TrickMachine&) override;
+
+private:
+    void ResetRollTracking();
+    float DirectionConsistency() const;
+
+    RecentTurns rolled, directions, turning;  // degrees; -1, 0 or 1; 0 or 1
+    float lastRoll = 0;
+    bool hasScoredThisTrick = false;
+    double trickStartTime = 0;
+};
+
+class TrickCyclone final : public Trick {  // spins on the spot
+public:
+    TrickCyclone() : Trick("CYCLONE", "ROT") {}
+    void Update(TrickMachine&) override;
+
+private:
+    void Spin(TrickMachine&);
+
+    double lastTricking = 0;
+    float totalAngle = 0, lastAngle = 0;
+    bool scoredThisCombo = false;
+};
+
+class TrickLastResort final : public Trick {  // spins on its side
+public:
+    TrickLastResort() : Trick("LAST RESORT", "ROT") {}
+    void Update(TrickMachine&) override;
+
+private:
+    double lastTricking = 0;
+};
+
+// ---- wheelies.cpp
+
+class TrickSlapWheelie final : public Trick {  // on the rear wheels
+public:
+    TrickSlapWheelie();
+    void Update(TrickMachine&) override;
+
+private:
+    float trickingOffset = 1;  // once it scores, it forgives longer hops
+};
+
+class TrickWheelieJump final : public Trick {  // a wheelie that takes off
+public:
+    TrickWheelieJump();
+    void Update(TrickMachine&) override;
+};
+
+class TrickSkyWheelie final : public Trick {  // nose up in the air
+public:
+    TrickSkyWheelie();
+    void Update(TrickMachine&) override;
+};
+
+class TrickPogo final : public Trick {  // hops on the rear wheels
+public:
+    TrickPogo() : Trick("POGO", "X") {}
+    void Update(TrickMachine&) override;
+
+private:
+    void Bounce(TrickMachine&);
+
+    int bounceCount = 0;
+    double lastBounceTime = 0;
+    bool wasGrounded = false;
+};
+
+class TrickWalkIt final : public Trick {  // rocks from one rear wheel to the other
+public:
+    TrickWalkIt() : Trick("WALK IT", "X") {}
+    void Update(TrickMachine&) override;
+
+private:
+    void Rock(TrickMachine&);
+
+    int rockCount = 0, lastSide = 0;
+    double lastRockTime = 0;
+};
+
+// ---- ground_tricks.cpp
+
+class TrickBicycle final : public Trick {  // on the wheels of one side
+public:
+    TrickBicycle();
+    void Update(TrickMachine&) override;
+
+private:
+    double lastInPatternTime = 0;
+};
+
+class TrickStoppie final : public Trick {  // on the front wheels
+public:
+    TrickStoppie();
+    void Update(TrickMachine&) override;
+
+private:
+    double heldSince = 0;
+    bool isHolding = false;
+};
+
+class TrickMoonwalk final : public Trick {  // backwards on the front wheels
+public:
+    TrickMoonwalk();
+    void Update(TrickMachine&) override;
+};
+
+class TrickPopper final : public Trick {  // the brakes throw it onto its nose, or in reverse onto its tail
+public:
+    enum Way { Forward, Reverse };
+    explicit TrickPopper(Way);
+    void Update(TrickMachine&) override;
+
+private:
+    bool Arms(const TrickMachine&) const;
+    bool Pops(const TrickMachine&) const;
+
+    Way way;
+    double entryTime = 0;
+    bool armed = false;
+};
+
+class TrickDrift final : public Trick {
+public:
+    TrickDrift();
+    void Update(TrickMachine&) override;
+};
+
+// ---- air_tricks.cpp
+
+class TrickAir final : public Trick {
+public:
+    TrickAir();
+    void Update(TrickMachine&) override;
+};
+
+class TrickBigAir final : public Trick {  // judged at the landing
+public:
+    TrickBigAir();
+    void Update(TrickMachine&) override;
+
+private:
+    bool airborne = false;
+    Vec3 launchPos;
+    float maxHeight = 0;
+    double lastAirTime = 0;
+};
+
+class TrickSave final : public Trick {  // nearly rolled over, and did not
+public:
+    TrickSave() : Trick("SAVE", "ROT") {}
+    void Update(TrickMachine&) override;
+    void Reset(TrickMachine&);
+
+private:
+    void Judge(TrickMachine&, float speed);
+
+    bool inDanger = false;
+    double dangerStart = 0;
+    float maxRoll = 0, maxPitch = 0;
+    bool bodyTouched = false, steerUsed = false, throttleUsed = false;
+};
+
+class TrickTransfer final : public Trick {  // up one side of a ramp and down the other
+public:
+    TrickTransfer() : Trick("TRANSFER", "ROT") {}
+    void Update(TrickMachine&) override;
+
+private:
+    enum class Stage { Idle, OnIncline, OverPeak, OnDecline };
+    void FireTransfer(TrickMachine&);
+
+    Stage stage = Stage::Idle;
+    double airStartTime = 0;
+};
+
+class TrickDamage final : public Trick {  // hits things. Collisions call it
+public:
+    TrickDamage() : Trick("DESTRUCTION", "PWR") {}
+    void Set(TrickMachine&, float damage, int reporter);  // the reporter's instance id
+
+private:
+    static constexpr int RECENT_HIT_SLOTS = 8;
+    struct Recent {
+        int id = 0;
+        double time = 0;
+    };
+    std::array<Recent, RECENT_HIT_SLOTS> recent;  // who hit last, and must wait
+    int recentIndex = 0;
+    double lastCollision = 0;
+};
+
+}  // namespace game

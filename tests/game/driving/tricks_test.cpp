@@ -1,0 +1,115 @@
+#include <set>
+
+#include "engine/physics/body.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/tricks/tricks.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class TricksTest : public TruckTest {
+protected:
+    // A truck whose tricks are written down.
+    struct Stuntman {
+        explicit Stuntman(float x) : truck(NewTruck({x, 0, 0})), machine(*truck.trickController) {
+            machine.Enable();
+            watch = machine.OnTricking.Add([this](CarController&, Trick& trick, float points) {
+                if (points > 0) scored.insert(trick.Name);
+            });
+            Run(0.5);
+        }
+
+        // Throws the truck into the air, so that it turns as one piece. Axes of the truck, m/s and degrees a second.
+        void Throw(float height, Vec3 velocity, Vec3 turning) {
+            truck.MoveTo({truck.GetTransform().Position().x, height, 0}, {});
+            const Vec3 spin = turning * kRadians, centre = truck.chassis->WorldCentreOfMass();
+            for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) {
+                body->SetVelocity(velocity + Cross(spin, body->WorldCentreOfMass() - centre));
+                body->SetSpin(spin);
+            }
+        }
+
+        CarController& truck;
+        TrickMachine& machine;
+        std::set<std::string> scored;
+        Subscription watch;
+    };
+};
+
+struct Flight {
+    const char* name;
+    Vec3 velocity, turning;
+    double seconds;
+    std::set<std::string> flips;  // all that score, but what every long flight scores
+};
+
+TEST_F(TricksTest, FlipsAreToldApart) {
+    const Flight flights[] = {
+        {"half a turn", {0, 0, 8}, {-150, 0, 0}, 1.2, {}},
+        {"back flip", {0, 0, 8}, {-200, 0, 0}, 1.7, {"BACK FLIP"}},
+        {"double back flip", {0, 0, 8}, {-350, 0, 0}, 2.1, {"BACK FLIP", "DOUBLE BACK FLIP"}},
+        {"front flip", {0, 0, 12}, {200, 0, 0}, 2.6, {"FRONT FLIP"}},
+        {"nose over while flying backwards", {0, 0, -20}, {200, 0, 0}, 2.2, {"REVERSE BACK FLIP"}},
+        {"corkscrew", {0, 0, 12}, {0, 0, 330}, 1.7, {"CORKSCREW"}},
+        {"flat spin", {0, 0, 12}, {0, 200, 0}, 1.7, {}},
+    };
+    float x = 0;
+    for (const Flight& flight : flights) {
+        Stuntman man(x += 40);
+        man.Throw(100, flight.velocity, flight.turning);
+        Run(flight.seconds);
+        for (const char* always : {"AIR", "WHEELIE JUMP", "SKY WHEELIE"}) man.scored.erase(always);
+        EXPECT_EQ(man.scored, flight.flips) << flight.name;
+    }
+}
+
+TEST_F(TricksTest, ABigJumpIsJudgedAtTheLanding) {
+    Stuntman man(0);
+    man.Throw(1, {0, 26, 26}, {});
+    Run(1.5);
+    EXPECT_TRUE(man.scored.contains("AIR"));
+    EXPECT_FALSE(man.scored.contains("BIG AIR"));
+    Run(4);
+    EXPECT_TRUE(man.scored.contains("BIG AIR"));
+    EXPECT_GT(man.machine.LongestJump, 39);
+}
+
+TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
+    Stuntman man(0);
+    TrickMachine& machine = man.machine;
+    machine.Damage.Set(machine, 10, 1);
+    machine.Damage.Set(machine, 10, 1);  // the same thing again, too soon
+    machine.Damage.Set(machine, 20, 2);
+    EXPECT_EQ(machine.Score, 300);
+    EXPECT_EQ(machine.Multiplier, 1);
+    Run(3);
+    EXPECT_EQ(machine.Total, 0);
+    Run(1.5);
+    EXPECT_EQ(machine.Total, 300);
+    EXPECT_EQ(machine.Score, 0);
+    EXPECT_EQ(machine.StuckTricks, 1);
+}
+
+TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
+    Stuntman man(0);
+    TrickMachine& machine = man.machine;
+    man.truck.MoveTo({0, 1.6f, 0}, Quat::Euler({0, 0, 180}));
+    Run(1);
+    machine.Damage.Set(machine, 10, 1);
+    bool lost = false;
+    const Subscription watch = machine.OnCancel.Add([&] { lost = true; });
+    Run(3);
+    EXPECT_FALSE(lost);
+}
+
+TEST_F(TricksTest, DifferentTricksRaiseTheMultiplierAndFeedTheFlame) {
+    Stuntman man(0);
+    man.Throw(100, {0, 0, 12}, {-330, 0, 200});
+    Run(2);
+    EXPECT_GE(man.machine.Multiplier, 2);
+    EXPECT_GT(man.machine.OvertimeFuel, 0.03f);
+}
+
+}  // namespace game
