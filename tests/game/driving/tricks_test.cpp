@@ -51,7 +51,7 @@ TEST_F(TricksTest, FlipsAreToldApart) {
         {"back flip", {0, 0, 8}, {-200, 0, 0}, 1.7, {"BACK FLIP"}},
         {"double back flip", {0, 0, 8}, {-350, 0, 0}, 2.1, {"BACK FLIP", "DOUBLE BACK FLIP"}},
         {"front flip", {0, 0, 12}, {200, 0, 0}, 2.6, {"FRONT FLIP"}},
-        {"nose over while flying backwards", {0, 0, -20}, {200, 0, 0}, 2.2, {"REVERSE BACK FLIP"}},
+        {"nose over while flying backwards", {0, 0, -60}, {300, 0, 0}, 1.6, {"REVERSE BACK FLIP"}},
         {"corkscrew", {0, 0, 12}, {0, 0, 330}, 1.7, {"CORKSCREW"}},
         {"flat spin", {0, 0, 12}, {0, 200, 0}, 1.7, {}},
     };
