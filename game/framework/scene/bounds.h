@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+
+#include "engine/core/shapes.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/names.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace VYRFramework {
+
+// Stands for the size of an object and all below it, whatever they draw.
+class LocalBounds final : public engine::Behaviour {
+public:
+    engine::Bounds m_localBounds;
+
+    static void Describe(engine::Type<LocalBounds>&);
+};
+
+// The box around all meshes of an object and below it, in its own space. The zero box: there are none.
+engine::Bounds CalculateBoundsInLocalSpace(const engine::SceneObject& root, bool checkForCustomBounds = true,
+                                           engine::Inactive = engine::Inactive::Skip);
+
+// That box as it stands in the world: it turns with the object.
+struct UnalignedBounds {
+    engine::Bounds box;
+    engine::Mat4 toWorld;
+
+    UnalignedBounds() = default;
+    explicit UnalignedBounds(const engine::SceneObject*, bool checkForCustomBounds = true);  // nullptr: the zero box
+
+    engine::Vec3 GetCenter() const { return toWorld.Point(box.centre); }
+    std::array<engine::Vec3, 8> GetCorners() const;  // by bits of the index: 1 is the far z, 2 the far x, 4 the far y
+};
+
+// The box along the axes of the world around all that an object draws, or around that of all below it too.
+engine::Bounds GetRendererBounds(const engine::SceneObject&, engine::Where = engine::Where::Below);
+
+}  // namespace VYRFramework

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/core/maths.h"
+#include "game/framework/names.h"
+
+namespace engine {
+class SceneObject;
+class Transform;
+}  // namespace engine
+
+namespace VYRFramework {
+
+// "/Truck/Body/Door", from the root down, or from `relativeTo` if that lies above.
+std::string GetHierarchyPath(const engine::Transform&, const engine::Transform* relativeTo = nullptr,
+                             std::string_view separator = "/");
+int GetHierarchyDepth(const engine::Transform&);  // 1 for a root
+
+// All but the transform and what is an ISystemComponent.
+void RemoveAllComponents(engine::SceneObject&);
+
+// Where something is, for undoing a move: its pose in the world, and its own scale.
+struct TransformState {
+    engine::Quat rotation;
+    engine::Vec3 position, scale = engine::Vec3::One();
+
+    static TransformState Create(const engine::Transform&);
+    bool operator==(const TransformState&) const;  // within what nobody sees
+};
+
+}  // namespace VYRFramework
