@@ -99,6 +99,31 @@ void Take(LogKind kind, std::string_view message, const Object* about) {
     Take({kind, std::string(message), CallStack::Here(2), Ref<Object>(const_cast<Object*>(about)), {}});
 }
 
+std::string MessageOf(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Error& error) {
+        return error.TypeName() + ": " + error.what();
+    } catch (const std::exception& error) {
+        return TypeNameOf(error) + ": " + error.what();
+    } catch (...) {
+        return "Something unknown was thrown";
+    }
+}
+
+// A line for each failure inside, and inside those.
+std::string ReasonsOf(const std::exception_ptr& failure, std::size_t depth = 1) {
+    std::string reasons;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Error& error) {
+        for (const std::exception_ptr& inner : error.Inner())
+            reasons += '\n' + std::string(2 * depth, ' ') + "because of " + MessageOf(inner) + ReasonsOf(inner, depth + 1);
+    } catch (...) {
+    }
+    return reasons;
+}
+
 }  // namespace
 
 std::string LogEntry::Text() const {
@@ -108,7 +133,7 @@ std::string LogEntry::Text() const {
         const Object* object = Main::Here() ? about.Get() : nullptr;
         text += " (" + (object ? object->Name() + ", " : "") + "object " + std::to_string(about.Id()) + ")";
     }
-    if (kind == LogKind::Exception) text += '\n' + stack.Text();
+    if (kind == LogKind::Exception) text += ReasonsOf(exception) + '\n' + stack.Text();
     return text;
 }
 
@@ -118,19 +143,14 @@ void Log::Error(std::string_view message, const Object* about) { Take(LogKind::E
 void Log::Assert(std::string_view message, const Object* about) { Take(LogKind::Assert, message, about); }
 
 void Log::Exception(std::exception_ptr failure, const Object* about) {
-    LogEntry entry{LogKind::Exception, "", {}, Ref<Object>(const_cast<Object*>(about)), failure};
+    LogEntry entry{LogKind::Exception, MessageOf(failure), {}, Ref<Object>(const_cast<Object*>(about)), failure};
     try {
         std::rethrow_exception(failure);
     } catch (const Cancelled&) {
         return;
     } catch (const engine::Error& error) {
-        entry.message = error.TypeName() + ": " + error.what();
         entry.stack = error.Stack();
-    } catch (const std::exception& error) {
-        entry.message = TypeNameOf(error) + ": " + error.what();
-        entry.stack = CallStack::Here();
     } catch (...) {
-        entry.message = "Something unknown was thrown";
         entry.stack = CallStack::Here();
     }
     Take(std::move(entry));

@@ -1,10 +1,9 @@
 #include "game/framework/diagnostics/bug.h"
 
-#include <cstdio>
-
 #include "engine/core/error.h"
 #include "engine/core/log.h"
 #include "engine/types/record.h"
+#include "game/framework/localization/composite_format.h"
 
 using namespace engine;
 
@@ -29,6 +28,8 @@ static std::string ToJson(const Value& value) {
     switch (value.Type()->GetKind()) {
         case Kind::Text: return '"' + value.Text() + '"';
         case Kind::Bool: return *value.As<bool>() ? "true" : "false";
+        case Kind::Float:
+        case Kind::Double: return FormatNumber(value, "0.000");
         default: return value.Text();
     }
 }

@@ -39,10 +39,11 @@ std::string FixRightToLeft(std::string_view text) {
     std::vector<std::string_view> tags;  // by letter; empty: it is none
     while (!text.empty()) {
         const Letter letter = FirstLetter(text);
-        const std::size_t end = letter.code == '<' ? text.find('>') : text.npos;
-        const std::size_t bytes = end == text.npos ? std::size_t(letter.bytes) : end + 1;
-        letters.push_back(end == text.npos ? letter.code : kObject);
-        tags.push_back(end == text.npos ? std::string_view() : text.substr(0, bytes));
+        const std::size_t end = letter.code == '<' ? text.find_first_of("<>", 1) : text.npos;
+        const bool isTag = end != text.npos && text[end] == '>';
+        const std::size_t bytes = isTag ? end + 1 : std::size_t(letter.bytes);
+        letters.push_back(isTag ? kObject : letter.code);
+        tags.push_back(isTag ? text.substr(0, bytes) : std::string_view());
         text.remove_prefix(bytes);
     }
 

@@ -44,8 +44,11 @@ TEST(Error, CarriesWhatHappened) {
         kept = std::current_exception();
     }
     Logged logged;
+    std::string text;
+    const Subscription reading = Log::Listen(ListenOn::AnyThread, [&](const LogEntry& entry) { text = entry.Text(); });
     Log::Exception(kept);
     EXPECT_EQ(logged.messages, "EngineFire: It burns\n");
+    EXPECT_TRUE(text.starts_with("[exception] EngineFire: It burns\n  because of ArgumentError: Too hot (temperature)\n"));
     try {
         std::rethrow_exception(kept);
     } catch (Error& error) {
