@@ -277,11 +277,14 @@ Texture& Texture::Black() { return DefaultTexture("black"); }
 Sprite& Sprite::Create(Texture& texture, const Rect& part, Vec2 pivot, float pixelsPerUnit) {
     auto& sprite = *new Sprite;
     sprite.SetName(texture.Name());
-    sprite.texture_ = &texture;
-    sprite.part_ = part;
-    sprite.pivot_ = pivot;
-    sprite.pixelsPerUnit_ = pixelsPerUnit;
+    sprite.Fill(texture, part, pivot, pixelsPerUnit);
     return sprite;
+}
+void Sprite::Fill(Texture& texture, const Rect& part, Vec2 pivot, float pixelsPerUnit) {
+    texture_ = &texture;
+    part_ = part;
+    pivot_ = pivot;
+    pixelsPerUnit_ = pixelsPerUnit;
 }
 
 void Texture::Describe(Type<Texture>& t) {

@@ -17,6 +17,8 @@ constexpr std::string_view kShader = R"glsl(
 //! vector _ClipAcross 0 0 0 0
 //! vector _ClipDown 0 0 0 0
 //! vector _ClipSize 0 0 0 0
+//! colour _Color 1 1 1 1
+//! colour _Tint 1 1 1 1
 //! keyword CLIPPED MESH
 //! tag queue 3000
 //! pass cull=off blend=1,10 write=off test=_Test screen
@@ -62,6 +64,9 @@ float Outside(vec2 fromCentre, vec2 size, float radius) {
 float Covered(float outside, float pixel) { return clamp(0.5 - outside / pixel, 0.0, 1.0); }
 vec4 Premultiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 
+// What a texture gives, as how.y says.
+vec4 TexelHere(vec4 texel) { return how.y < -2.5 ? texel : Premultiplied(texel); }
+
 vec4 LetterHere(float field) {
     vec2 texel = uv * vec2(textureSize(_MainTex, 0));
     float pixel = max(length(dFdx(texel)), length(dFdy(texel)));
@@ -76,7 +81,7 @@ vec4 BoxHere(vec4 texel) {
 
     vec4 c = Premultiplied(fill);
     if (how.y < -1.5) {
-        vec4 picture = (how.y < -2.5 ? texel : Premultiplied(texel)) * vec4(tint.rgb * tint.a, tint.a);
+        vec4 picture = TexelHere(texel) * Premultiplied(tint);
         c = picture + c * (1.0 - picture.a);
     }
     vec2 width = vec2(inBox.x < 0.0 ? border.x : border.z, inBox.y < 0.0 ? border.y : border.w);
@@ -89,7 +94,8 @@ vec4 BoxHere(vec4 texel) {
 void main() {
     vec4 texel = texture(_MainTex, uv);
 #ifdef MESH
-    outColour = LetterHere(texel.r);
+    outColour = how.y >= 0.0 ? LetterHere(texel.r) : TexelHere(texel) * Premultiplied(fill);
+    outColour *= Premultiplied(_Color * _Tint);  // the first is for materials, the second for renderers
 #else
     outColour = how.y >= 0.0 ? LetterHere(texel.r) : BoxHere(texel);
 #endif

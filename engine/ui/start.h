@@ -18,10 +18,13 @@ void EndTweens();
 void StartSurfaces(Stages&);   // surface.cpp
 void StartDocuments(Stages&);  // doc/document.cpp
 void EndDocuments();
+void StartSprites(Stages&);  // sprite/kit.cpp
+void EndSprites();
 void EndBatches();  // batch.cpp
 void EndLetters();  // letters.cpp
 
 extern const FileKind kFontFile;                // font_file.cpp
+extern const FileKind kSpriteFiles[3];          // sprite_file.cpp
 extern const FileKind kMarkupFile, kSheetFile;  // doc/files.cpp
 
 }  // namespace engine::ui
