@@ -3,14 +3,16 @@
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/core/task.h"
+#include "engine/physics/body.h"
 #include "engine/scene/find.h"
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/cameras/cameras.h"
+#include "game/driving/cameras/camera_follow.h"
 #include "game/driving/input/touch_input.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 
 using namespace engine;
@@ -38,7 +40,11 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck->Initialise(true);
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();
-    Cameras::SetFollow(false, truck->GetTransform(), 0);
+    truck->trickController->Enable();
+    if (auto* camera = Find::First<CameraFollow>()) {
+        camera->parentRigidbody = truck->chassis;
+        camera->SetLookAtTransform(truck->GetTransform());
+    }
 }
 
 void TestDrive::Describe(Type<TestDrive>& t) {

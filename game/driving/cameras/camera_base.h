@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/transform.h"
+
+namespace engine {
+class Body;
+class Camera;
+}  // namespace engine
+
+namespace game {
+
+// What all cameras of the game share. It sits beside an engine camera, moves it late in the frame, and keeps it out of walls
+// and above the ground.
+class CameraBase : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Vec3 = engine::Vec3;
+
+    std::string displayName = "Camera";  // the registry knows it by this
+    Ref<engine::Transform> target;
+    Ref<engine::Camera> selectedCamera;
+    Vec3 lookAtOffset;       // what it aims at, from the target
+    float lookAtHeight = 0;  // more of the same, upwards
+    float defaultFov = 0, originalFov = 0;
+    float yMinLimit = -20, yMaxLimit = 80;  // degrees up and down
+    int minZoom = 15, maxZoom = 120;        // field of view, by pinching
+    bool allowRotation = true;
+    bool clampToGeometry = true;
+    float groundClearance = 0.5f;  // metres
+
+    virtual bool Shown() const;
+    virtual void Show(bool);
+    virtual void Reset();  // the field of view
+    virtual void SetLookAtRigidbody(engine::Body&) {}
+    virtual void SetLookAtTransform(engine::Transform&) {}
+
+    Vec3 LookAtVector() const { return lookAtOffset + Vec3{0, lookAtHeight, 0}; }
+    static uint32_t BlockerMask();  // layers that stop a camera
+
+    void OnAwake() override;
+
+    static void Describe(engine::Type<CameraBase>&);
+
+protected:
+    void UpdateZoom();  // two fingers change defaultFov
+
+    // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly.
+    Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds);
+    Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
+    float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground
+
+private:
+    float BlockerStandoff() const;
+    const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
+
+    float geometryEase = 1;  // share of the way that walls allow now
+
+    struct Ground {
+        double at = -1;  // real time of the last look
+        Vec3 from;
+        bool found = false;
+        float height = 0;
+    } ground;
+};
+
+}  // namespace game

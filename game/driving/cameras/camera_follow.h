@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/driving/cameras/camera_base.h"
+
+namespace game {
+
+// Trails a truck, and swings round when it backs up.
+class CameraFollow final : public CameraBase {
+public:
+    bool lerpToTarget = false;  // lags behind the truck, at this rate
+    float lerpTargetDamping = 0;
+    float height = 5, heightDamping = 2;
+    float distance = 0;                  // counts from the next Initialise on
+    float rotationSnapTime = 0.3f;       // seconds
+    float velocityThresholdRotate = 15;  // m/s backwards, before it swings round
+    Ref<engine::Body> parentRigidbody;   // whose speed tells
+    bool freeRotation = false;           // keeps looking the same way
+
+    void Initialise();
+    void SetFollowTarget(engine::Transform* next, bool freeRotation, float smoothTime);
+
+    void Show(bool) override;
+    void SetLookAtRigidbody(engine::Body&) override;
+    void SetLookAtTransform(engine::Transform&) override;
+    void OnStart() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<CameraFollow>&);
+
+private:
+    void FollowTarget(float seconds);
+    void ChooseHeading();
+    void Turn(float seconds);
+
+    bool initialised = false, reverse = false;
+    float usedDistance = 0;
+    Vec3 usedTarget;  // the point that it follows, with its lag
+    float wantedRotationAngle = 0, currentRotationAngle = 0, yVelocity = 0;
+    float freeRotationBlend = 0, freeRotationBlendDuration = 0;
+
+    struct Handover {  // from one target to the next
+        Ref<engine::Transform> from;
+        Vec3 fromPosition;
+        double started = 0;
+        float duration = 0;
+        bool active = false;
+    } handover;
+};
+
+}  // namespace game
