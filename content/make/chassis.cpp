@@ -95,7 +95,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 1,
+const engine::Maker chassis{".chassis", 2,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

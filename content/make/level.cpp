@@ -198,11 +198,21 @@ private:
                 const Vec2 at{half.x * 1.8f * (float(i) / float(towers - 1) - 0.5f), side * (half.y + out)};
                 Put("tower", On(at, -0.5f), Turn(at * -1.f), lights, palette_,
                     Vec3::One() * (theme_.stands > 2 ? 1.35f : 1.f));
+                if (theme_.sunlight < 0.5f) AddSpot(at, i);
             }
         if (theme_.stands > 1) {
             const Vec2 at{half.x + (theme_.stands > 2 ? 22.f : 8.f), 0};
             Put("screen", On(at, theme_.stands > 2 ? 6.f : 0.f), 270, lights, palette_, Vec3::One() * 1.3f);
         }
+    }
+
+    // The beam of a tower, at night. It reaches a little beyond the middle.
+    void AddSpot(Vec2 tower, int number) {
+        const Vec3 from = On(tower, 22), way = On(tower * 0.15f) - from;
+        const float down = -std::atan2(way.y, Length(Vec2{way.x, way.z})) / engine::kRadians;
+        base_ += "object Beam" + std::to_string(number) + (tower.y > 0 ? "a" : "b") + " at=" + Text(from) +
+                 " turn=" + Text(Vec3{down, Turn({way.x, way.z}), 0}) +
+                 "\n  Light type=Spot color=#fff2da intensity=2.2 range=190 spotAngle=105\n";
     }
 
     void AddPlants(Builder& plants) {
@@ -357,7 +367,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker level{".level", 2,
+const engine::Maker level{".level", 3,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

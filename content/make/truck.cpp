@@ -62,7 +62,7 @@ public:
 
     MadeFiles Write() {
         const Shape shape(solids_);
-        text_ = "object " + LastName(path_) + (isProp_ ? " layer=Crushable\n" : " layer=Truck\n");
+        text_ = (isProp_ ? "use Assets/Scenes/Levels/Props/car as=" : "use Body/skeleton as=") + LastName(path_) + "\n";
         WriteShell(shape);
         WriteGlass(shape);
         WriteTrim();
@@ -137,11 +137,11 @@ private:
         Add(files_, path_ + "/Hull.mesh", Hull(skin.mesh.points));
         WritePaint("Paint", "");
         AddPiece("Shell", path_ + "/Paint, Body/inside");
-        text_ += "    MeshCollider sharedMesh=" + path_ + "/Hull convex=true\n";
+        text_ += "    MeshCollider sharedMesh=" + path_ + "/Hull\n";
     }
 
     void WriteGlass(const Shape& shape) {
-        if (shape.Windows({}) == engine::kInfinity) return;
+        if (shape.Windows({}) == engine::kInfinity) return LeaveOut("Glass");
         const auto kindAt = [&](Vec3 p) { return shape.OnPane(p) ? uint8_t(0) : Contour::kDropped; };
         const Surface surface =
             Trace({.distance = [&](Vec3 p) { return shape.Glass(p); }, .kindAt = kindAt, .box = shape.Box(), .cell = 0.12f},
@@ -152,15 +152,16 @@ private:
 
     void WriteTrim() {
         const Builder::Made made = std::move(trim_).Finish();
-        if (made.mesh.points.empty()) return;
+        if (made.mesh.points.empty()) return LeaveOut("Trim");
         Add(files_, path_ + "/Trim.mesh", made.mesh);
-        text_ += "  object Trim at=" + Text(shift_) + "\n" + DrawnBy(path_ + "/Trim", made.materials, "Chassis/paint", 2);
+        text_ += "  in Trim at=" + Text(shift_) + "\n" + DrawnBy(path_ + "/Trim", made.materials, "Chassis/paint", 2);
     }
 
     void AddPiece(const std::string& name, const std::string& materials) {
-        text_ += "  object " + name + " at=" + Text(shift_) + "\n    MeshFilter sharedMesh=" + path_ + "/" + name +
+        text_ += "  in " + name + " at=" + Text(shift_) + "\n    MeshFilter sharedMesh=" + path_ + "/" + name +
                  "\n    MeshRenderer sharedMaterials=[" + materials + "]\n";
     }
+    void LeaveOut(const std::string& piece) { text_ += "  in " + piece + " off\n"; }
 
     // Cameras, driver and exhausts.
     void WritePlaces(const Shape& shape) {
@@ -170,14 +171,14 @@ private:
             return y;
         };
         const auto place = [&](const std::string& name, Vec3 at) {
-            text_ += "  object " + name + " at=" + Text(at + shift_) + "\n";
+            text_ += "  in " + name + " at=" + Text(at + shift_) + "\n";
         };
         place("BonnetPivot", {0, top(1.2f) + 0.18f, 1.2f});
         place("CockpitPivot", {0, 1.12f, 0.18f});
         place("OrbitPivot", {0, 0.6f, 0});
         place("DonutPivot", {0, 0.9f, 0});
-        text_ += "  use Body/driver as=Driver at=" + Text(Vec3{0, 0, 0} + shift_) + "\n";
-        place("ExhaustLeft", pipes_ * -1.f + Vec3{0, 2 * pipes_.y, 2 * pipes_.z});
+        place("Driver", {});
+        place("ExhaustLeft", {-pipes_.x, pipes_.y, pipes_.z});
         place("ExhaustRight", pipes_);
     }
 
@@ -195,7 +196,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 2,
+const engine::Maker truck{".truck", 4,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -208,6 +208,16 @@ Event<Operation>& Operation::Completed() {
 
 // ---- What they do
 
+SceneObject& Instantiate(const SceneObject& original, const Placing& placing) {
+    Transform* const parent = placing.parent.Get();
+    if (placing.place && placing.world) return Instantiate(original, placing.position, placing.rotation, parent);
+    const Transform& own = original.GetTransform();
+    if (placing.world) return Instantiate(original, own.LocalPosition(), own.LocalRotation(), parent);
+    SceneObject& copy = Instantiate(original, parent);
+    if (placing.place) copy.GetTransform().SetLocalPose(placing.position, placing.rotation);
+    return copy;
+}
+
 namespace Addresses {
 namespace {
 
@@ -229,19 +239,10 @@ Task<> WorkOnLoad(Operation self, std::string path, const TypeRecord* type) {
     OperationTable::Finish(self);
 }
 
-SceneObject& Place(const SceneObject& original, const Placing& placing) {
-    Transform* const parent = placing.parent.Get();
-    if (placing.place && placing.world) return Instantiate(original, placing.position, placing.rotation, parent);
-    const Transform& own = original.GetTransform();
-    if (placing.world) return Instantiate(original, own.LocalPosition(), own.LocalRotation(), parent);
-    SceneObject& copy = Instantiate(original, parent);
-    if (placing.place) copy.GetTransform().SetLocalPose(placing.position, placing.rotation);
-    return copy;
-}
 void FinishInstance(Entry& entry, const Placing& placing, bool track) {
     OperationTable::Finish(entry.first);
     if (const std::exception_ptr failure = entry.first.Failure()) std::rethrow_exception(failure);
-    SceneObject& copy = Place(static_cast<SceneObject&>(*entry.first.Result()), placing);
+    SceneObject& copy = engine::Instantiate(static_cast<SceneObject&>(*entry.first.Result()), placing);
     entry.result = &copy;
     if (track) OperationTable::Get().instances[copy.InstanceId()] = entry.self;
 }

@@ -18,6 +18,10 @@ Object* Load(std::string_view path, const TypeRecord& type) {
     return nullptr;
 }
 
+void ThrowNoTemplate(std::string_view path, const TypeRecord& type) {
+    throw ArgumentError(std::string(path) + " There is no template with a " + std::string(type.ShortName()), "path");
+}
+
 namespace {
 
 Task<Ref<Object>> LoadSoon(std::string path, const TypeRecord* type) {

@@ -69,7 +69,8 @@ void Pebbles(const Node& line, Canvas& canvas) {
         c = Lighter(c, 1 - 0.45f * Step(-0.16f, 0, inside));  // its shade
         if (inside < 0) return;
         const float round = Step(0, 0.16f, inside), lit = 0.78f + 0.5f * (cell.off.y - cell.off.x) * (1 - 0.5f * round);
-        c = Lighter(Lerp(dark, light, Dice(cell.number, seed, 5)), lit).WithAlpha(0.55f + 0.45f * round);
+        const float height = Clamp01(c.a + 0.28f * round);
+        c = Lighter(Lerp(dark, light, Dice(cell.number, seed, 5)), lit).WithAlpha(height);
     });
 }
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/core/object.h"
+#include "game/framework/names.h"
+
+namespace VYRFramework {
+
+// Runs the function when the last copy goes. What it throws is logged.
+std::shared_ptr<void> HoldUntil(std::function<void()> released);
+
+// A loaded resource, for as long as somebody needs it: when the last copy of the handle goes, the resource is released.
+template <class T> class ResourceHandle {
+public:
+    ResourceHandle() = default;  // of nothing
+
+    // Runs `onDispose` in the end, with what is left of the resource: nullptr if it was destroyed.
+    static ResourceHandle FromManagedResource(T* resource, std::function<void(T*)> onDispose = {}) {
+        if (!onDispose) return {resource, nullptr};
+        return {resource, HoldUntil([resource = engine::Ref<T>(resource), onDispose] { onDispose(resource.Get()); })};
+    }
+    ResourceHandle(T* resource, std::shared_ptr<void> hold) : resource_(resource), hold_(std::move(hold)) {}
+
+    T* Resource() const { return resource_.Get(); }
+    explicit operator bool() const { return bool(resource_); }
+    void Dispose() { *this = {}; }
+
+private:
+    friend class ResourceOwner;
+
+    engine::Ref<T> resource_;
+    std::shared_ptr<void> hold_;
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/framework/assets/resource_handle.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace VYRFramework {
+
+// Keeps resources for something that uses them, and releases them together:
+//     flag.SetTexture(owner.Claim(AssetsAPI::LoadAsset<Texture>(key), "flag"));
+class ResourceOwner {
+public:
+    // That of a scene object, which ends with it. Without an object: one that keeps nothing.
+    static ResourceOwner& FromGameObject(engine::SceneObject*);
+
+    // Under a key it takes the place of what was kept there. nullptr: it is a handle of nothing, or the owner has ended.
+    template <class T> T* Claim(ResourceHandle<T> handle, std::string_view key = {}) {
+        if (ended_) return nullptr;
+        Keep(std::move(handle.hold_), key);
+        return handle.Resource();
+    }
+    void Release();
+    bool Release(std::string_view key);  // false: there is nothing under it
+    void End();                          // releases all, and at once what is claimed later
+
+private:
+    void Keep(std::shared_ptr<void> hold, std::string_view key);
+
+    std::vector<std::shared_ptr<void>> unnamed_;
+    std::map<std::string, std::shared_ptr<void>, std::less<>> named_;
+    bool ended_ = false;
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,32 @@
+
+#include "game/qa/core/snagwire.h"
+#include "game/shell/factory/generator.h"
+
+using namespace engine;
+
+namespace game::Generator {
+
+static constexpr std::string_view kHome = "Game";
+
+void Global::ManualUpdate() {}
+
+Task<Scene> Levels::Create(std::string name, std::string modeType) {
+    for (const Scene scene : Scenes::All())
+        if (scene.Name() != kHome && scene.IsLoaded()) co_await Scenes::Unload(scene);
+
+    const bool free = modeType == "GameModeFreestyle" || modeType == "GameModePractice";
+    const std::string variant = name + (free ? "_freestyle" : "_drag");
+    Snagwire::MemoryMark("load: scene " + name);
+    const Scene level = co_await Scenes::Load(name, LoadMode::Add);
+    Snagwire::MemoryMark("load: scene " + variant);
+    co_await Scenes::Load(variant, LoadMode::Add);
+    if (level.Valid()) Scenes::SetActive(level);
+    co_return level;
+}
+
+void Levels::ClearAll() {
+    for (const Scene scene : Scenes::All())
+        if (scene.Name() != kHome) Scenes::Unload(scene).Forget();
+}
+
+}  // namespace game::Generator

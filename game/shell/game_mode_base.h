@@ -1,0 +1,76 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/core/cancel.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+#include "game/shell/delayed.h"
+
+namespace game {
+
+class CarController;
+class GameModeMachine;
+
+// Whose setting decides whether trucks suffer mechanical failures.
+enum class MechanicalFailureScope { SinglePlayer, Multiplayer, Championship, Leagues };
+
+// Runs the routines of a mode.
+class GameModeBaseCoroutine final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<GameModeBaseCoroutine>&);
+};
+
+// What the player is doing: a menu, the garage, a race. The machine has exactly one at a time, and calls it in this order:
+// Session, Open, Loaded, then ManualUpdate and ManualFixedUpdate until Close and Unload. An object serves once.
+class GameModeBase : public std::enable_shared_from_this<GameModeBase> {
+public:
+    explicit GameModeBase(std::string typeName);  // "GameModeGarage": others know modes by these names
+    virtual ~GameModeBase();
+
+    const std::string typeName;
+    engine::CancelSource Cancellation;  // fires when the mode is left
+    engine::Cancel CancellationToken() const { return Cancellation.Token(); }
+
+    virtual bool HasInterstitial() const = 0;  // an advert may follow it
+    virtual bool IsGameplayMode() const { return false; }
+    virtual bool IsTimed() const { return false; }
+    virtual bool UsesAiTextureMips() const { return IsGameplayMode(); }
+    virtual MechanicalFailureScope FailureScope() const { return MechanicalFailureScope::SinglePlayer; }
+
+    virtual void Session() {}
+    virtual void ManualUpdate(GameModeMachine&) {}
+    virtual void ManualFixedUpdate(GameModeMachine&) {}
+    virtual engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) { return {}; }
+    virtual engine::Task<> Open(GameModeMachine&) { return {}; }
+    virtual void Loaded(GameModeMachine&) {}  // a few frames later
+    virtual void Unload() {}
+    virtual void OnApplicationPause(bool paused) {}
+    virtual void Refresh() {}
+
+    // All of these end with the mode. After that nothing starts any more.
+    engine::Routine StartCoroutine(engine::Task<>);
+    void StopAllCoroutines();
+    Delayed Delay(float seconds, std::function<void()>);
+    Delayed Skip(float frames, std::function<void()>);
+    void Clean();  // for the machine
+
+private:
+    engine::Ref<GameModeBaseCoroutine> target;
+};
+
+// Whoever owns the player's truck: a mode, or what runs inside a level.
+class IRespawnMode {
+public:
+    virtual ~IRespawnMode() = default;
+    virtual void Respawn() = 0;
+    virtual bool CanReloadTruck() const { return false; }
+    virtual void OnTruckWillReload(CarController& old) {}
+    virtual void OnTruckReloaded(CarController& fresh) {}
+    virtual bool CanRepairInPlace() const { return false; }
+    virtual void RepairInPlace() {}
+};
+
+}  // namespace game

@@ -1,0 +1,97 @@
+#include <fmt/ranges.h>
+
+#include "engine/core/error.h"
+#include "engine/scene/scene_object.h"
+#include "game/shell/game_mode_base.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/pausable.h"
+#include "game/shell/time_texts.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class GameModeTest : public EngineTest {
+protected:
+    // Writes down what happens to it.
+    struct Mode : GameModeBase {
+        Mode(std::string name, std::vector<std::string>& log) : GameModeBase(std::move(name)), log(log) {}
+
+        std::vector<std::string>& log;
+        bool fails = false;
+
+        bool HasInterstitial() const override { return false; }
+        void Note(const char* what) { log.push_back(typeName + " " + what); }
+        Task<> Open(GameModeMachine&) override {
+            Note("opens");
+            if (fails) throw Error("It cannot open");
+            co_await Frames(3);
+        }
+        void Loaded(GameModeMachine&) override { Note("loaded"); }
+        Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase>) override {
+            Note(CancellationToken().Requested() ? "closes" : "closes too early");
+            co_return;
+        }
+        void ManualUpdate(GameModeMachine&) override { updates++; }
+        int updates = 0;
+    };
+
+    std::shared_ptr<Mode> New(const char* name) { return std::make_shared<Mode>(name, log); }
+
+    std::vector<std::string> log;
+    GameModeMachine& machine = SceneObject::Create("Machine").Add<GameModeMachine>();
+};
+
+TEST_F(GameModeTest, TheNewestRequestWins) {
+    const auto menu = New("Menu"), garage = New("Garage"), race = New("Race"), practice = New("Practice");
+    machine.SetMode(menu);
+    machine.SetMode(garage);
+    machine.SetMode(race);
+    machine.SetMode(practice);
+    Run(1);
+    EXPECT_EQ(fmt::format("{}", fmt::join(log, ", ")),
+              "Menu opens, Menu loaded, Menu closes, Practice opens, Practice loaded");
+    EXPECT_FALSE(GameModeMachine::Loading);
+    EXPECT_GT(practice->updates, 0);
+    EXPECT_FALSE(garage->StartCoroutine({}).Running());
+}
+
+TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
+    const auto broken = New("Broken"), menu = New("Menu");
+    broken->fails = true;
+    machine.SetMode(broken);
+    Run(0.5);
+    EXPECT_TRUE(GameModeMachine::Loading);
+    machine.SetMode(menu);
+    Run(0.5);
+    EXPECT_FALSE(GameModeMachine::Loading);
+    EXPECT_GT(menu->updates, 0);
+}
+
+TEST_F(GameModeTest, DelayedActionsRunOnceAndEndWithTheMode) {
+    const auto menu = New("Menu");
+    int runs = 0;
+    const auto count = [&] { runs++; };
+    Delayed early = menu->Delay(0.5f, count), never = menu->Skip(3, count);
+    never.Cancel();
+    early.Run();
+    Run(1);
+    EXPECT_EQ(runs, 1);
+    (void)menu->Delay(0.1f, count);
+    menu->Clean();
+    Run(1);
+    EXPECT_EQ(runs, 1);
+}
+
+TEST(TimeTexts, ShowSecondsWithFixedWidth) {
+    using namespace TimeHelperS;
+    EXPECT_EQ(MMSS(75.9f), "01:15");
+    EXPECT_EQ(SSmmmDot(7.25f), "07.250");
+    EXPECT_EQ(SmmmDot(7.25f), "7.250");
+    EXPECT_EQ(SmmmDot(12.5f), "12.500");
+    EXPECT_EQ(MSSmm(61.5f), "1:01.50");
+    EXPECT_EQ(MSSmm(59), "59.000");
+}
+
+}  // namespace game
