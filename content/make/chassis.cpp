@@ -1,5 +1,5 @@
 // What trucks stand on, from `.chassis` recipes: the common skeleton with its own colours, tyres and measures.
-//     chassis
+//     chassis size=0.72                    all of it smaller
 //       frame #b51212                      any colour of the palette
 //       tyre radius=0.84 width=1.06 lugs=17
 //       axles track=1.34 base=1.72         metres from the truck's middle
@@ -15,7 +15,7 @@ constexpr float kRootHeight = 0.95f;  // of the skeleton's root above the ground
 
 class ChassisWriter {
 public:
-    ChassisWriter(const Node& recipe, std::string_view path) : path_(path) {
+    ChassisWriter(const Node& recipe, std::string_view path) : path_(path), size_(recipe.Get("size", 1.f)) {
         ReadPalette(recipe.children, palette_);
         for (const Node& line : recipe.children) {
             if (line.word == "tyre") tyre_ = line;
@@ -25,7 +25,7 @@ public:
     }
 
     MadeFiles Write() {
-        text_ = "use Chassis/skeleton as=" + LastName(path_) + "\n";
+        text_ = "use Chassis/skeleton as=" + LastName(path_) + (size_ == 1 ? "" : " size=" + Text(size_)) + "\n";
         Show("Frame", {"Frame"}, "use Chassis/frame");
         Show("Cage", {"Cage"}, "use Chassis/cage");
         Show("Axle", {"AxleFront/Housing", "AxleBack/Housing"}, "use Chassis/axle");
@@ -80,6 +80,7 @@ private:
             for (const bool left : {true, false}) {
                 const std::string side = left ? "L" : "R";
                 text_ += "    in Wheel" + end + side + " at=" + Text(Vec3{left ? -track : track, 0, 0}) + "\n";
+                text_ += "      Wheel radius=" + Text(radius * size_) + " width=" + Text(width * size_) + "\n";
                 text_ +=
                     "      in Model/Tyre\n        MeshFilter sharedMesh=" + MeshName(left ? "WheelLeft" : "WheelRight") +
                     "\n";
@@ -90,12 +91,13 @@ private:
     }
 
     std::string path_, text_;
+    float size_;
     Palette palette_ = StandardPalette();
     Node tyre_, axles_;
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 2,
+const engine::Maker chassis{".chassis", 3,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -196,7 +196,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 4,
+const engine::Maker truck{".truck", 5,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

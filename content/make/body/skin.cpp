@@ -98,9 +98,10 @@ public:
         engine::Parallel::For(size_, 8, [&](int begin, int end) {
             for (int y = begin; y < end; y++)
                 for (int x = 0; x < size_; x++)
-                    if (const int t = owners_[Index(x, y)]; t >= 0) pixels_[Index(x, y)] = PaintAt(t, x, y);
+                    if (const int t = owners_[Index(x, y)]; t >= 0)
+                        pixels_[Index(x, y)] = engine::Colour32(PaintAt(t, x, y));
         });
-        for (int i = 0; i < 6; i++) Spread();
+        Spread(6);
         return Finish();
     }
 
@@ -129,7 +130,7 @@ private:
         for (int y = y0; y <= y1; y++)
             for (int x = x0; x <= x1; x++) {
                 const Shares s = SharesAt(t, {float(x) + 0.5f, float(y) + 0.5f});
-                if (std::min({s.a, s.b, s.c}) >= -1e-4f) owners_[Index(x, y)] = t;
+                if (int& owner = owners_[Index(x, y)]; owner < 0 && std::min({s.a, s.b, s.c}) >= -1e-4f) owner = t;
             }
     }
 
@@ -150,43 +151,56 @@ private:
         return Shaded(c, 0.5f + 0.5f * spot.openness);
     }
 
-    void Spread() {
-        const std::vector<int> before = owners_;
+    // Each round fills the texels beside those that were filled before.
+    void Spread(int rounds) {
+        std::vector<std::pair<int, int>> rim, next;
         for (int y = 0; y < size_; y++)
-            for (int x = 0; x < size_; x++) {
-                if (before[Index(x, y)] >= 0) continue;
-                Colour sum;
-                int count = 0;
-                for (int j = std::max(0, y - 1); j <= std::min(size_ - 1, y + 1); j++)
-                    for (int i = std::max(0, x - 1); i <= std::min(size_ - 1, x + 1); i++) {
-                        if (before[Index(i, j)] < 0) continue;
-                        const Colour c = pixels_[Index(i, j)];
-                        sum = {sum.r + c.r, sum.g + c.g, sum.b + c.b, sum.a + c.a};
-                        count++;
-                    }
-                if (count == 0) continue;
-                pixels_[Index(x, y)] = sum * (1.f / float(count));
-                pixels_[Index(x, y)].a = sum.a / float(count);
-                owners_[Index(x, y)] = 0;
-            }
+            for (int x = 0; x < size_; x++)
+                if (owners_[Index(x, y)] < 0 && HasPaintBeside(x, y)) rim.push_back({x, y});
+        for (int round = 0; round < rounds; round++, rim.swap(next)) {
+            for (const auto [x, y] : rim) pixels_[Index(x, y)] = PaintBeside(x, y);
+            for (const auto [x, y] : rim) owners_[Index(x, y)] = 0;
+            next.clear();
+            for (const auto [x, y] : rim)
+                ForNeighbours(x, y, [&](int i, int j) {
+                    int& owner = owners_[Index(i, j)];
+                    if (owner == -1) owner = kWaiting, next.push_back({i, j});
+                });
+        }
+    }
+
+    template <class Visit> void ForNeighbours(int x, int y, Visit visit) const {
+        for (int j = std::max(0, y - 1); j <= std::min(size_ - 1, y + 1); j++)
+            for (int i = std::max(0, x - 1); i <= std::min(size_ - 1, x + 1); i++) visit(i, j);
+    }
+    bool HasPaintBeside(int x, int y) const {
+        bool has = false;
+        ForNeighbours(x, y, [&](int i, int j) { has |= owners_[Index(i, j)] >= 0; });
+        return has;
+    }
+    engine::Colour32 PaintBeside(int x, int y) const {  // on average
+        int r = 0, g = 0, b = 0, a = 0, count = 0;
+        ForNeighbours(x, y, [&](int i, int j) {
+            if (owners_[Index(i, j)] < 0) return;
+            const engine::Colour32 c = pixels_[Index(i, j)];
+            r += c.r, g += c.g, b += c.b, a += c.a, count++;
+        });
+        return {uint8_t(r / count), uint8_t(g / count), uint8_t(b / count), uint8_t(a / count)};
     }
 
     engine::Image Finish() const {
-        engine::Image image{size_, size_, engine::Format::Colour, engine::Bytes(owners_.size() * 4)};
-        for (std::size_t i = 0; i < pixels_.size(); i++) {
-            const engine::Colour32 c(pixels_[i]);
-            const uint8_t bytes[] = {c.r, c.g, c.b, c.a};
-            std::ranges::transform(bytes, image.bytes.begin() + i * 4, [](uint8_t b) { return std::byte(b); });
-        }
-        return image;
+        const engine::Span bytes = std::as_bytes(std::span(pixels_));
+        return {size_, size_, engine::Format::Colour, {bytes.begin(), bytes.end()}};
     }
+
+    static constexpr int kWaiting = -2;  // its turn comes in the next round
 
     const Skin& skin_;
     const Shape& shape_;
     std::span<const Paint> paints_;
     int size_;
     std::vector<int> owners_;  // the triangle of each texel; -1: none
-    std::vector<Colour> pixels_;
+    std::vector<engine::Colour32> pixels_;
 };
 
 }  // namespace

@@ -25,13 +25,9 @@ void Canvas::Draw(Colour colour, const std::function<float(Vec2)>& distance) {
 }
 
 engine::Image Canvas::Finish() const {
-    engine::Image image{width, height, engine::Format::Colour, engine::Bytes(pixels.size() * 4)};
-    for (std::size_t i = 0; i < pixels.size(); i++) {
-        const engine::Colour32 c(pixels[i]);
-        const uint8_t bytes[] = {c.r, c.g, c.b, c.a};
-        std::ranges::transform(bytes, image.bytes.begin() + i * 4, [](uint8_t b) { return std::byte(b); });
-    }
-    return image;
+    const std::vector<engine::Colour32> plain(pixels.begin(), pixels.end());
+    const engine::Span bytes = std::as_bytes(std::span(plain));
+    return {width, height, engine::Format::Colour, {bytes.begin(), bytes.end()}};
 }
 
 }  // namespace game::make
