@@ -60,6 +60,7 @@ void Tidy() {
 void Graphics::Start(const WindowLink* window, Drawing drawing) {
     if (drawing == Drawing::On) device::Start(window);
     if (device::Facts().software) Limit(kSoftware);
+    ResetLighting();
     stages.push_back(Loop::Add(Stage::Late, 100, [] {
         StepParticles();
         StepTrails();

@@ -18,6 +18,8 @@ bool ChooseLamps(const Bounds&, uint32_t layers, std::array<uint8_t, 8>& lamps);
 
 Vec3 LinearLight(Colour);
 
+void ResetLighting();  // to that of a clear afternoon
+
 // Of the lights that are enabled.
 std::span<Light* const> WorkingLights();
 Light* BrightestSun(uint32_t layers);  // that lights one of them; nullptr: there is none

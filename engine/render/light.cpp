@@ -14,8 +14,11 @@ namespace {
 std::vector<Light*> working;
 
 // A clear afternoon: warm light and blue shade, a quarter as bright.
-Ambient ambient{{0.680f, 0.786f, 0.964f}, {0.618f, 0.650f, 0.708f}, {0.449f, 0.389f, 0.323f}};
-Fog fog{false, {0.735f, 0.815f, 0.926f}};
+const Ambient kShade{{0.680f, 0.786f, 0.964f}, {0.618f, 0.650f, 0.708f}, {0.449f, 0.389f, 0.323f}};
+const Fog kFog{false, {0.735f, 0.815f, 0.926f}};
+
+Ambient ambient = kShade;
+Fog fog = kFog;
 Ref<Material> sky;
 
 }  // namespace
@@ -31,6 +34,12 @@ Light* BrightestSun(uint32_t layers) {
         if (light->kind == LightKind::Sun && light->mask & layers && light->intensity > 0)
             if (!brightest || light->intensity > brightest->intensity) brightest = light;
     return brightest;
+}
+
+void ResetLighting() {
+    ambient = kShade;
+    fog = kFog;
+    sky = nullptr;
 }
 
 Ambient& Lighting::Sky() { return ambient; }

@@ -30,8 +30,6 @@ Stage3D::Stage3D(Size size, Drawing drawing) {
 
 Stage3D::~Stage3D() {
     for (SceneObject* root : Scenes::Active().Roots()) DestroyNow(root);
-    Lighting::SetSkyMaterial(nullptr);
-    Lighting::Haze() = {};
     Loop::Step(0);
     Graphics::Stop();
 }
