@@ -88,9 +88,15 @@ ShaderGlobals& ShaderGlobals::All() {
 void ShaderGlobals::Use() const {
     const Values* const set = &values;
     if (layout.blockSize) {
-        std::vector<std::byte> block(std::size_t(layout.blockSize));
+        static Bytes block, given;  // anybody may change the values at any time, so compare what came of them
+        static device::Place place;
+        block.assign(std::size_t(layout.blockSize), std::byte());
         WriteValues(layout.block, {&set, 1}, false, block.data());
-        device::UseBlock(1, device::Put(block));
+        if (block != given || !place.StillThere()) {
+            std::swap(block, given);
+            place = device::Put(given);
+        }
+        device::UseBlock(1, place);
     }
     for (std::size_t i = 0; i < layout.textures.size(); i++) {
         Texture* texture = values.Get<Texture*>(layout.textures[i].property);
