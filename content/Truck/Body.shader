@@ -10,7 +10,10 @@
 //! float _Percent 1 range 0 1 "Share that is there"
 //! texture _ScrapeMaskRT black "What is scraped off"
 //! texture _ScrapeDepositRT black "What came off others"
-//! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION
+//! texture _PaintMask black "What is chosen"
+//! texture _PaintMaskTex black "What is laid over it"
+//! colour _PaintMaskColor 0.1 0.8 1 0.5 "Colour of the choice"
+//! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY
 //! tag RenderType Opaque queue 2000
 #ifdef VERTEX
 out vec2 uv;
@@ -31,6 +34,14 @@ void main() {
     vec4 left = texture(_ScrapeDepositRT, uv);
     c = mix(mix(c, texture(_PrimerTex, uv).rgb, bare), left.rgb, left.a);
     gloss *= 1.0 - 0.7 * max(bare, left.a);
+#endif
+#ifdef _PAINTMASK
+    float chosen = texture(_PaintMask, uv).r;
+    c = mix(c, _PaintMaskColor.rgb, chosen * _PaintMaskColor.a * (0.75 + 0.25 * sin(time * 5.0)));
+#endif
+#ifdef _PAINTMASK_OVERLAY
+    vec4 over = texture(_PaintMaskTex, uv);
+    c = mix(c, over.rgb, over.a * texture(_PaintMask, uv).r);
 #endif
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;

@@ -88,6 +88,9 @@ void ComputeShader::Run(int number, int x, int y, int z) {
     Bytes block(std::size_t(impl_->layout.blockSize));
     WriteValues(impl_->layout.block, {&values, 1}, true, block.data());
     device::UseBlock(2, device::Put(block));
+    device::PassState bytes;
+    bytes.asIs = true;  // what it writes is not converted back
+    device::Use(bytes);
     for (std::size_t i = 0; i < impl_->layout.textures.size(); i++) {
         const ShaderLayout::Picture& read = impl_->layout.textures[i];
         Texture* texture = textureOf(read.property);

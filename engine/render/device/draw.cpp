@@ -282,6 +282,19 @@ void Draw(const Geometry& geometry, int first, int count, bool lines, const Plac
     Count(count, instanceCount, lines);
 }
 
+void DrawLines(const Geometry& geometry, const Place& indices, const Place& instances, int instanceCount) {
+    if (!geometry.Number() || !instances || !indices || !state.program) return;
+    BindGeometry(geometry.Number());
+    UseInstances(instances, instanceCount);
+    GLint own = 0;
+    glGetIntegerv(GL_ELEMENT_ARRAY_BUFFER_BINDING, &own);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices.buffer);
+    const auto count = GLsizei(indices.size / 4);
+    glDrawElementsInstanced(GL_LINES, count, GL_UNSIGNED_INT, reinterpret_cast<const void*>(indices.offset), instanceCount);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, GLuint(own));
+    Count(count, instanceCount, true);
+}
+
 void Draw(const Program& program, const VertexLayout& layout, const Place& corners, const Place& indices, bool lines,
           const Place& instances) {
     if (!corners || !indices || !instances || !state.program) return;

@@ -119,6 +119,7 @@ void SetClip(const std::optional<RectInt>&);         // pixels outside stay
 void Clear(const std::optional<Vec4>&, bool depth);  // of the clip
 
 void Draw(const Geometry&, int first, int count, bool lines, const Place& instances, int instanceCount);
+void DrawLines(const Geometry&, const Place& indices, const Place& instances, int instanceCount);
 void Draw(const Program&, const VertexLayout&, const Place& corners, const Place& indices, bool lines,
           const Place& instances);
 

@@ -20,6 +20,7 @@ namespace engine {
 //     //! kernel Turn 8 8                             a function of that name, and the size of its groups
 //     //! target _Result float                        a texture that it writes; without "float" of Data
 //     //! buffer _Weights                             an array of floats
+// There `Texel(texture, place)` reads a pixel as it is.
 // A pass that says "screen" works with the colours of the screen as they are, without converting them to linear light.
 struct ShaderFile {
     struct Declared : PropertyInfo {

@@ -131,6 +131,11 @@ ShaderText WriteShader(const ShaderFile& file, const ShaderFile& globals, const 
     return {std::move(vertex), std::move(fragment)};
 }
 
+// texelFetch always converts colours to linear light; this gives the bytes.
+constexpr std::string_view kTexel =
+    "vec4 Texel(sampler2D t, ivec2 at) {\n"
+    "    return textureLod(t, (vec2(at) + 0.5) / vec2(textureSize(t, 0)), 0.0);\n}\n";
+
 std::string WriteKernel(const ShaderFile& file, const ShaderFile::Kernel& kernel) {
     std::string text = device::FirstLines() + WriteBlock(ShaderLayout(file.properties), "Values", 2, 0, "");
     for (std::size_t i = 0; i < file.written.size(); i++) {
@@ -142,8 +147,8 @@ std::string WriteKernel(const ShaderFile& file, const ShaderFile::Kernel& kernel
         else text += "layout(std430, " + binding + ") buffer Buffer" + Number(int(i)) + " { float " + name + "[]; };\n";
     }
     return text + "layout(local_size_x = " + Number(kernel.x) + ", local_size_y = " + Number(kernel.y) +
-           ", local_size_z = " + Number(kernel.z) + ") in;\n#line 1\n" + file.code + "\nvoid main() { " + kernel.name +
-           "(); }\n";
+           ", local_size_z = " + Number(kernel.z) + ") in;\n" + std::string(kTexel) + "#line 1\n" + file.code +
+           "\nvoid main() { " + kernel.name + "(); }\n";
 }
 
 }  // namespace engine

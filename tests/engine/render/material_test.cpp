@@ -159,7 +159,9 @@ TEST(Shaders, AllOfTheGameCompile) {
         for (const Shading shading : {Shading::Low, Shading::Middle, Shading::High}) {
             Graphics::Limit({.shading = shading, .samples = 1});
             EXPECT_TRUE(shader.Warm()) << name;
-            EXPECT_TRUE(shader.Warm({"_EMISSION", "_NORMALMAP", "_SCRAPEREVEAL", "OVERRIDE_TRANSITION"})) << name;
+            EXPECT_TRUE(shader.Warm(
+                {"_EMISSION", "_NORMALMAP", "_SCRAPEREVEAL", "OVERRIDE_TRANSITION", "_PAINTMASK", "_PAINTMASK_OVERLAY"}))
+                << name;
         }
     }
     EXPECT_EQ(log.messages, "");

@@ -21,6 +21,7 @@ public:
     explicit Stage3D(Size = {320, 180}, Drawing = Drawing::On);
     ~Stage3D();
 
+    static std::string ReadText(const std::string& path);
     static Shader& LoadShader(const std::string& name);  // from content/, without extension
     static std::vector<std::string> ShaderNames();
     static Camera& AddCamera(Vec3 from, Vec3 to);
