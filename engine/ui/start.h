@@ -20,6 +20,7 @@ void StartDocuments(Stages&);  // doc/document.cpp
 void EndDocuments();
 void StartSprites(Stages&);  // sprite/kit.cpp
 void EndSprites();
+void StartTours();  // tour_steps.cpp
 void EndBatches();  // batch.cpp
 void EndLetters();  // letters.cpp
 

@@ -16,6 +16,7 @@ struct Surfaces {
     };
 
     static std::span<const Entry> BackToFront();  // until the next call
+    static bool AreDrawn();                       // else all but drawing is done
 };
 
 }  // namespace engine::ui

@@ -111,7 +111,10 @@ private:
     }
     const Room& InnerRoom(Axis axis) const { return axis == Axis::Across ? inner_.across : inner_.down; }
     // From which the children's percentages count.
-    float Whole(Axis axis) const { return InnerRoom(axis).fit == Room::Exact ? InnerRoom(axis).size : kUnknown; }
+    float Whole(Axis axis) const {
+        const bool known = InnerRoom(axis).fit == Room::Exact && !(axis == Axis::Down && question_.heightIsContent);
+        return known ? InnerRoom(axis).size : kUnknown;
+    }
     Vec2 Whole() const { return {Whole(Axis::Across), Whole(Axis::Down)}; }
 
     FlexAlign AlignOf(const Item& item) const {
@@ -359,16 +362,22 @@ private:
                         end = Resolve(EndOf(style, axis), Along(room, axis));
             Along(at, axis) += Known(start) ? start : Known(end) ? -end : 0;
         }
-        Put(item, at, room);
+        Put(item, at, room, HeightIsContent(item));
+    }
+    bool HeightIsContent(const Item& item) const {
+        const FinalStyle& style = item.state->style;
+        if (Known(Resolve(style.Height, Whole(Axis::Down)))) return false;
+        if (main_ == Axis::Across) return !item.stretches || !Known(Whole(Axis::Down));
+        return item.size.y == item.basis && !Known(Resolve(style.FlexBasis, Whole(Axis::Down)));
     }
     Vec2 Origin() const {
         const LayoutBox& box = state_.box;
         return {box.border.left + box.padding.left, box.border.top + box.padding.top};
     }
-    static void Put(const Item& item, Vec2 at, Vec2 around) {
+    static void Put(const Item& item, Vec2 at, Vec2 around, bool heightIsContent) {
         item.state->box.at = at;
         item.state->box.size = item.size;
-        Lay(*item.element, {{Room::Exact, item.size.x}, {Room::Exact, item.size.y}, around}, true);
+        Lay(*item.element, {{Room::Exact, item.size.x}, {Room::Exact, item.size.y}, around, heightIsContent}, true);
     }
 
     // Those that are out of the flow count from the inner sides of the border. What names no side goes where the flow
@@ -382,7 +391,8 @@ private:
             if (style.Display == Display::None || style.Position != Position::Absolute) continue;
             ResolveEdges(state, room.x);
             Item item{part.get(), &state, 0, {}, {}};
-            LayoutQuestion question{{}, {}, room};
+            LayoutQuestion question;
+            question.around = room;
             for (const Axis axis : {Axis::Across, Axis::Down}) {
                 const float whole = Along(room, axis), margins = Both(state.box.margin, axis);
                 const float start = Resolve(StartOf(style, axis), whole), end = Resolve(EndOf(style, axis), whole);
@@ -403,7 +413,7 @@ private:
                 else if (Known(end)) Along(at, axis) += whole - end - After(margins, axis) - Along(item.size, axis);
                 else Along(at, axis) += InFlow(item, axis, whole);
             }
-            Put(item, at, room);
+            Put(item, at, room, Along(question, Axis::Down).fit != Room::Exact);
         }
     }
     float InFlow(const Item& item, Axis axis, float whole) const {
@@ -510,7 +520,7 @@ std::vector<Moved> LayOut(Element& root, Vec2 size, float pixelsPerUnit) {
     ResolveEdges(state, size.x);
     state.box.at = {};
     state.box.size = size;
-    Lay(root, {{Room::Exact, size.x}, {Room::Exact, size.y}, size}, true);
+    Lay(root, {.width = {Room::Exact, size.x}, .height = {Room::Exact, size.y}, .around = size}, true);
     std::vector<Moved> moved;
     Rounding(pixelsPerUnit, moved).Run(root, {});
     return moved;

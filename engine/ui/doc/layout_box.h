@@ -22,10 +22,12 @@ struct Room {
 struct LayoutQuestion {
     Room width, height;
     Vec2 around{kUnknown, kUnknown};
+    bool heightIsContent = false;  // it only follows from what lies in it: no share of it can be taken
 
     bool SameAs(const LayoutQuestion& b) const {
         const auto same = [](float x, float y) { return x == y || (x != x && y != y); };
-        return width == b.width && height == b.height && same(around.x, b.around.x) && same(around.y, b.around.y);
+        return width == b.width && height == b.height && same(around.x, b.around.x) && same(around.y, b.around.y) &&
+               heightIsContent == b.heightIsContent;
     }
 };
 

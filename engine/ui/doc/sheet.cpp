@@ -23,10 +23,8 @@ struct StyleSheet::Impl {
 };
 
 StyleSheet::StyleSheet() : impl_(new Impl) {}
-StyleSheet::~StyleSheet() {
-    delete impl_;
-    Cascade::version++;
-}
+StyleSheet::~StyleSheet() { delete impl_; }
+void StyleSheet::OnDisposed() { Cascade::version++; }
 
 StyleSheet& StyleSheet::Create(std::string name, const ParsedSheet& parsed) {
     auto& sheet = *new StyleSheet;

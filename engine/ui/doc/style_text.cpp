@@ -237,7 +237,7 @@ template <class T> bool ReadList(std::string_view text, std::vector<T>& to, cons
 bool Read(std::string_view text, std::vector<Word>& to) {
     return ReadList(text, to, [](std::string_view part, Word& word) {
         word = PlainName(part);
-        return bool(word);
+        return part == "all" || IsProperty(PlainName(part));
     });
 }
 bool Read(std::string_view text, std::vector<float>& to) { return ReadList(text, to, ReadSeconds); }
