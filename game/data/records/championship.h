@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "game/data/records/info.h"
+
+namespace GameEntities {
+
+// ---- Of the catalogue; never stored
+
+enum class EventInfoType { Drag, Freestyle, SideBySide };
+
+struct EventInfo : Info {
+    int championship = 0, level = 0;
+    EventInfoType type = EventInfoType::Drag;
+};
+
+struct ChampionshipInfo : Info {
+    std::string championshipName, logo;
+    std::array<int, 12> points{}, positionEarnings{};  // by place; the latter in cash
+
+    static inline const ChampionshipInfo* Current = nullptr;  // the one that is being played
+    static int CurrentOID() { return Current ? Current->OID : 0; }
+};
+
+// ---- Of the player
+
+// One run through a championship.
+struct ChampionshipResults : Info {
+    int nextEvent = 0;
+    engine::DateTime started, finished;  // the largest date there is: not finished
+    int championship = 0;
+    int truck = 0;                   // the player's
+    std::vector<int> eventTrophies;  // by event: 3 for the first place, 2, 1, 0 for none
+
+    explicit ChampionshipResults(int championship = 0);
+    bool IsFinished() const { return finished != engine::DateTime::Largest(); }
+    static void Describe(engine::Type<ChampionshipResults>&);
+};
+
+struct ChampionshipEntrant : Info {
+    int results = 0;  // of the run
+    int truck = 0, points = 0;
+    bool isPlayer = false;
+    float difficulty = 0, prevDifficulty = 0;  // how well the AI drives
+
+    ChampionshipEntrant() = default;
+    ChampionshipEntrant(int championshipResults, int truck) : results(championshipResults), truck(truck) {}
+    static void Describe(engine::Type<ChampionshipEntrant>&);
+};
+
+// The best that the player ever did in a championship.
+struct ChampionshipProgress : Info {
+    int championship = 0;
+    std::vector<int> events;  // trophies, as above
+
+    explicit ChampionshipProgress(int eventCount = 0) : events(eventCount) {}
+    static void Describe(engine::Type<ChampionshipProgress>&);
+};
+
+}  // namespace GameEntities

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "game/data/records/championship.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/records/truck_asset.h"
+#include "game/data/records/upgrade_asset.h"
+
+// The catalogue: all that the game comes with, and the player's painted trucks once the save store is open. Built at the
+// start, before the first scene. Entries stay where they are for the whole run, so pointers to them may be kept.
+namespace game::DatabaseAssets {
+
+inline std::vector<TruckAsset*> AllTrucks;            // those that players see
+inline std::vector<TruckAsset*> AllTrucksUnfiltered;  // and those they don't
+inline std::vector<TruckAsset*> AllLiveryTemplates;
+inline std::vector<UpgradeAsset> AllUpgrades;
+inline std::vector<ChampionshipInfo> AllChampionships;
+inline std::vector<LevelAsset> AllLevels;
+inline std::vector<EventInfo> AllEvents;
+
+TruckAsset* TryGetTruck(int oid);     // of AllTrucks, then of the templates; nullptr: there is none
+LevelAsset& LevelByIndex(int index);  // the first one when there is none
+
+TruckAsset& AddTruck(TruckAsset);
+TruckAsset& AddLivery(TruckAsset);  // a template
+void RemoveTruck(int oid);          // only from the lists: whoever still holds the entry may read it
+
+// How a truck's suspension looks.
+enum class SuspensionFamily { Default, Short, OldSchool, Lil, Grim };
+void SetUpgrades(TruckAsset&, SuspensionFamily);
+
+void Apply();  // empties everything and builds it anew
+
+}  // namespace game::DatabaseAssets

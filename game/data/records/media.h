@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+
+#include "game/data/records/info.h"
+
+// Pictures and replays. Several players may share a machine, so each record says whose it is.
+namespace GameEntities {
+
+struct PosterSlotAssignment : Info {
+    std::string userId;
+    std::string key;      // of the slot that the poster hangs in
+    std::string eventId;  // what generated the picture
+    std::string url;
+    std::string updatedAt;  // ISO 8601
+
+    std::string UniqueKey() const { return userId + "_" + key; }
+    static void Describe(engine::Type<PosterSlotAssignment>&);
+};
+
+struct StoredReplay : Info {
+    std::string userId, replayId;
+    std::string file;  // in the folder of replays
+    std::string levelName, gameMode;
+    std::string createdUtc;
+    float duration = 0;  // seconds
+    float highlightScore = 0;
+    int score = 0, bestCombo = 0;
+    float highestJump = 0, biggestDamage = 0;
+    int placement = 0, racers = 0;
+    float finishTime = 0;
+    bool dnf = false, exported = false, shared = false;
+    std::string truckName;
+    bool multiplayer = false;
+    std::optional<std::string> name;  // none: the default name
+    bool saved = false;               // others make room for newer ones
+    std::string cloudId, code, url;
+    std::string editHash, cloudEditHash;
+    bool cloudPinned = false;  // `saved` of the cloud's copy
+
+    std::string UniqueKey() const { return userId + "_" + replayId; }
+    static void Describe(engine::Type<StoredReplay>&);
+};
+
+// A generated sticker or sound for replays.
+struct ReplayAIAsset : Info {
+    std::string userId, eventId;
+    std::string kind;  // "replay_sticker" or "replay_sfx"
+    std::string prompt, lang;
+    std::string status;  // "generating", then "complete"
+    std::string fileUrl, thumbUrl;
+    float duration = 0;  // of sounds, seconds
+    std::string createdUtc;
+    bool deleted = false, deletePending = false;
+
+    std::string UniqueKey() const { return userId + "_" + eventId; }
+    static void Describe(engine::Type<ReplayAIAsset>&);
+};
+
+}  // namespace GameEntities

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "game/data/records/unlocks.h"
+
+namespace game {
+
+// One tier of one part.
+struct UpgradeAsset {
+    int OID = 0;
+    int type = 0;             // an UpgradeType
+    int index = 0;            // the tier; 0 is what every truck has
+    std::string displayName;  // of the type, in capitals
+    std::string partName;
+    std::string prefab, prefab_icon;       // names in Upgrades/ and Upgrades/Icons/
+    float listScale = 0, listYOffest = 0;  // of the icon in the garage's list
+
+    bool unlocked = false;
+    bool cosmetic = false;  // changes nothing but looks
+    int cost = 0;
+    int horsepower = 0;  // that it adds
+    int health = 0;
+    float wearRate = 0;
+
+    float statMultiplier = 1;  // of the brakes' torque, the steering's angle, or for axles the body's mass
+    float topSpeedMultiplier = 1, windOutScale = 1;
+    float gearRatio = 0;  // that the garage shows
+    float suspensionSpringScale = 1, suspensionDamper = 0;
+
+    bool IsCosmetic() const { return cosmetic; }
+    static constexpr UpgradeType NamedCategories[] = {UpgradeType::Engine, UpgradeType::Intake, UpgradeType::Tyres,
+                                                      UpgradeType::Axle};  // parts of these have names of their own
+    static std::string_view TitleOf(int type);                             // "SUSPENSION"
+
+    std::string CategoryName() const;  // displayName, or the title
+    std::string PartName() const;      // "SMALL BLOCK PRO", or "SUSPENSION 3" for types without names of their own
+    const std::string& PrefabIcon() const;
+};
+
+}  // namespace game

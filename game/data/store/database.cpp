@@ -1,0 +1,127 @@
+#include "game/data/store/database.h"
+
+#include <fmt/format.h>
+
+#include <filesystem>
+#include <memory>
+#include <set>
+#include <system_error>
+
+#include "engine/app/application.h"
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "game/data/records/unlocks.h"
+#include "game/data/store/file_log.h"
+#include "game/data/store/levels.h"
+#include "game/framework/diagnostics/bug.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+
+using namespace engine;
+
+namespace game::Database {
+
+static std::unique_ptr<RecordStore> objectDb;
+static std::unique_ptr<FileLog> dbLog;
+static bool diskFullThisSession = false;
+
+static const LanguageKey kDiskFull("Unable to save data, is your internal disk full?",
+                                   "Unable to save data, is your internal disk full?");
+
+Path DbPath() { return Application::Info().persistent / "Database" / "External"; }
+bool Opened() { return objectDb != nullptr; }
+RecordStore* ObjectDb() { return objectDb.get(); }
+
+// ---- Opening and closing
+
+void Open() { OpenAsync().Forget(); }
+
+Task<> OpenAsync() {
+    Close();
+    OpenSilent();
+    co_await DbCheck();
+}
+
+void OpenSilent() {
+    std::filesystem::create_directories(DbPath());
+    objectDb = std::make_unique<RecordStore>(DbPath());
+    dbLog = std::make_unique<FileLog>(DbPath() / "db.log");
+    profile = objectDb->First<Profile>([](const Profile&) { return true; }).value_or(Profile());
+}
+
+void Close() {
+    if (!objectDb) return;
+    try {
+        objectDb->Flush();
+    } catch (const std::exception& e) {
+        Log::Warning(std::string("[Database] ") + e.what());
+    }
+    objectDb.reset();
+    dbLog.reset();
+}
+
+static constexpr int kStarterCash = 165000;
+
+static void GiveStarterCash() {
+    const bool ownsTrucks = !objectDb->All<TruckUnlocked>().empty();
+    if (profile->_cash < kStarterCash && !ownsTrucks) profile->_cash = kStarterCash;
+    else if (profile->_cash < 0) profile->_cash = 0;
+}
+
+// A tier that is fitted but not owned. Tier 0 comes with the truck.
+static void RemoveUnownedUpgrades() {
+    const auto unlocked = objectDb->All<UpgradeUnlocked>();
+    std::set<std::tuple<int, int, int>> owned;
+    for (const UpgradeUnlocked& upgrade : unlocked) owned.emplace(upgrade.truck, upgrade.type, upgrade.index);
+    for (const UpgradeAttached& fitted : objectDb->All<UpgradeAttached>())
+        if (fitted.index != 0 && !owned.contains({fitted.truck, fitted.type, fitted.index})) Delete(fitted);
+}
+
+Task<> DbCheck() {
+    GiveStarterCash();
+    if (!objectDb->First<LevelUnlocked>([](const LevelUnlocked& unlocked) { return unlocked.level == 1; }))
+        SetUnlockedLevel(1);
+    RemoveUnownedUpgrades();
+    co_await NextFrame();
+}
+
+static Subscription closing;
+static const StartupHook closeAtTheEnd{Startup::BeforeFirstScene, [] {
+                                           closing = Lifecycle::Unloading.Add([] {
+                                               Close();
+                                               profile.reset();
+                                           });
+                                       }};
+
+// ---- Writing
+
+void detail::Note(std::string_view verb, std::string_view type, int oid, std::string_view key) {
+    if (dbLog) dbLog->Write(fmt::format("{} {} {}, {}", verb, type, oid, key));
+}
+
+void detail::Flush() {
+    try {
+        objectDb->Flush();
+    } catch (const std::exception& e) {
+        if (!IsDiskFullException(e)) throw;
+        NotifyDiskFull();
+    }
+}
+
+bool IsDiskFullException(const std::exception& e) {
+    if (const auto* system = dynamic_cast<const std::system_error*>(&e))
+        return system->code() == std::errc::no_space_on_device;
+    return dynamic_cast<const DiskFull*>(&e);
+}
+
+void NotifyDiskFull() {
+    if (std::exchange(diskFullThisSession, true)) return;
+    DialogUtil::ShowInfoDialog(kDiskFull);
+}
+
+Task<> ShowInfoOkAsync(LanguageKey message) {
+    const Promise<> read;
+    DialogUtil::ShowInfoDialog(message, [read] { read.TrySet(); });
+    co_await read;
+}
+
+}  // namespace game::Database

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <concepts>
+#include <exception>
+#include <optional>
+#include <ranges>
+#include <string_view>
+
+#include "engine/core/path.h"
+#include "engine/core/task.h"
+#include "game/data/records/profile.h"
+#include "game/data/store/record_store.h"
+#include "game/framework/localization/language_key.h"
+
+// The save store: all that the player has achieved, owns and chose. Main thread only.
+// Here is how it opens and closes, and how records get into it; what the game asks of it stands in the headers beside this
+// one: player.h, settings.h, trucks.h, upgrades.h, levels.h, championships.h, truck_damage.h.
+namespace game::Database {
+
+inline std::optional<GameEntities::Profile> profile;  // the player; none before the store was first open
+
+engine::Task<> OpenAsync();  // opens it, or opens it anew; mends what is broken
+void Open();                 // the same, without waiting
+void Close();
+bool Opened();
+engine::Path DbPath();  // the folder. Any thread
+
+// The open store, or nullptr.
+RecordStore* ObjectDb();
+
+namespace detail {
+void Note(std::string_view verb, std::string_view type, int oid, std::string_view key);
+void Flush();
+
+template <class T> void Put(RecordStore& store, T& record) {
+    Note("STORE", RecordStore::NameOf<T>(), record.OID, record.UniqueKey());
+    record.Modified = engine::DateTime::Now();
+    store.Put(record);
+}
+template <std::ranges::range R> void Put(RecordStore& store, R& records) {
+    for (auto& record : records) Put(store, record);
+}
+}  // namespace detail
+
+// Stores records of any types, or ranges of them: all or none, together with what was deleted before. New ones get their OIDs.
+// Nothing happens while the store is closed. On a full disk the player is told once, and all is kept until there is room.
+template <class... R> void StoreObjects(R&... records) {
+    RecordStore* const store = ObjectDb();
+    if (!store) return;
+    (detail::Put(*store, records), ...);
+    detail::Flush();
+}
+template <class T> void StoreObject(T& record) { StoreObjects(record); }
+template <class T> void StoreObject(T&& record) requires(!std::is_lvalue_reference_v<T>) { StoreObjects(record); }
+
+// Reaches the file together with what is stored next, or when the store closes.
+template <class T> void Delete(const T& record) {
+    detail::Note("DELETE", RecordStore::NameOf<T>(), record.OID, record.UniqueKey());
+    ObjectDb()->Remove(record);
+}
+
+// ---- For the game's start and end, and for those who copy the store's files
+
+void OpenSilent();         // without checks; throws what the database throws
+engine::Task<> DbCheck();  // what every player has from the start, and what he cannot have
+
+void RevalidateOnResume();  // the program slept: is the file still there?
+bool RevalidatePending();
+void HandleApplicationFocusChanged(bool hasFocus);
+
+bool IsDiskFullException(const std::exception&);
+void NotifyDiskFull();                                // once in a run
+engine::Task<> ShowInfoOkAsync(LanguageKey message);  // until the player has read it
+
+}  // namespace game::Database

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <fstream>
+#include <string_view>
+
+#include "engine/core/log.h"
+#include "engine/core/path.h"
+
+namespace game {
+
+// A log that is added to from run to run. Each line is in the file at once. Without a file, or on a full disk, it drops them.
+class FileLog {
+public:
+    explicit FileLog(const engine::Path&);
+
+    void Write(std::string_view text, engine::LogKind = engine::LogKind::Info);
+
+private:
+    std::ofstream writer;
+};
+
+}  // namespace game

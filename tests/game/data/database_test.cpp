@@ -1,0 +1,112 @@
+#include "game/data/store/database.h"
+
+#include <algorithm>
+
+#include "game/data/records/unlocks.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/player.h"
+#include "game/data/store/settings.h"
+#include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
+#include "tests/game/data/database_fixture.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+
+namespace {
+
+TEST_F(DatabaseTest, ANewPlayerHasCashAndTheFirstLevel) {
+    EXPECT_EQ(profile->cash(), 165000);
+    ASSERT_EQ(FindUnlockedLevels().size(), 1u);
+    EXPECT_EQ(FindUnlockedLevels()[0]->OID, 1);
+    EXPECT_FALSE(IsTruckUnlocked(1));
+    EXPECT_TRUE(IsTruckUnlocked(26));  // premium
+    EXPECT_TRUE(EnsureSelectedTruckValid());
+    EXPECT_TRUE(Truck(profile->truck)->isInApp);
+}
+
+TEST_F(DatabaseTest, KeepsCashAcrossRuns) {
+    SpendCash(500, "7", "upgrade", "engine_1");
+    EarnCash(2'000'000'000, "test");
+    EarnCash(2'000'000'000, "test");  // more than fits
+    OpenAgain();
+    EXPECT_EQ(profile->cash(), 2147483647);
+
+    SetUnlockedTruck(1);
+    profile->_cash = -5;
+    Save();
+    OpenAgain();
+    EXPECT_EQ(profile->cash(), 0);
+}
+
+TEST_F(DatabaseTest, SettingsHaveDefaults) {
+    EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::MusicVolume)->valFloat, 0.5f);
+    EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::SoundVolume)->valFloat, 1);
+    SetSystemProperty(SystemPropertyEnum::SoundVolume, 0.3f);
+    SetSystemProperty(SystemPropertyEnum::MultiplayerRegion, "eu");
+    SetSystemProperty(SystemPropertyEnum::GhostMode, true);
+    OpenAgain();
+    EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::SoundVolume)->valFloat, 0.3f);
+    EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::MultiplayerRegion)->valString, "eu");
+    EXPECT_TRUE(GetSystemProperty(SystemPropertyEnum::GhostMode)->valBool);
+
+    Close();
+    EXPECT_FALSE(GetSystemProperty(SystemPropertyEnum::SoundVolume));
+    SetSystemProperty(SystemPropertyEnum::SoundVolume, 0.9f);  // goes nowhere
+    OpenAgain();
+    EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::SoundVolume)->valFloat, 0.3f);
+}
+
+TEST_F(DatabaseTest, ListsTheTrucksOfThePlayerFirst) {
+    SetUnlockedTruck(9);
+    SetUnlockedTruck(5);
+    const TruckAssets trucks = TruckList();
+    EXPECT_EQ(trucks[0]->OID, 9);
+    EXPECT_EQ(trucks[1]->OID, 5);
+    EXPECT_EQ(trucks[2]->OID, 1);
+    EXPECT_EQ(UnlockedTrucks().size(), 39u);
+    EXPECT_EQ(Trucks()[0]->OID, 49);  // the cheapest premium truck
+}
+
+TEST_F(DatabaseTest, DrawsCompetitors) {
+    TruckAsset* const player = Truck(7);
+    const TruckAssets trucks = Trucks(11, true, player);
+    ASSERT_EQ(trucks.size(), 12u);
+    EXPECT_EQ(trucks.back(), player);
+    EXPECT_EQ(std::ranges::count(trucks, player), 1);
+    EXPECT_EQ(Trucks(1000, false, player).size(), 126u - 7 - 1);  // all that may, each once
+}
+
+TEST_F(DatabaseTest, FitsUpgrades) {
+    const TruckAsset& ordinary = *Truck(7);
+    for (const UpgradeAsset* upgrade : FindAttachedUpgrades(ordinary)) EXPECT_EQ(upgrade->index, 0);
+    EXPECT_EQ(FindUnlockedUpgrades(ordinary).size(), 9u);
+    EXPECT_EQ(FindTruckHorsePower(ordinary), 475 + 142 + 58);
+    EXPECT_EQ(FindTruckMinHorsePower(ordinary), 475 + 142 + 58);
+    EXPECT_EQ(FindTruckMaxHorsePower(&ordinary), 475 + 620 + 230);
+
+    SetAttachedUpgrade(7, int(UpgradeType::Engine), 2);
+    SetAttachedUpgrade(7, int(UpgradeType::Engine), 2);
+    EXPECT_EQ(ObjectDb()->All<UpgradeAttached>().size(), 1u);
+    EXPECT_EQ(ObjectDb()->All<UpgradeUnlocked>().size(), 1u);
+    EXPECT_EQ(FindTruckHorsePower(ordinary), 475 + 329 + 58);
+    EXPECT_EQ(FindTruckHorsePower(7), 475 + 329);
+    AttachFullPowerUpgrades(7);
+    EXPECT_EQ(FindTruckHorsePower(ordinary), FindTruckMaxHorsePower(&ordinary));
+
+    const TruckAsset& premium = *Truck(71);
+    EXPECT_EQ(FindAttachedUpgrade(int(UpgradeType::Engine), premium).index, 4);
+    EXPECT_EQ(FindAttachedUpgrade(int(UpgradeType::Exhaust), premium).index, 0);  // only looks
+    EXPECT_EQ(FindUnlockedUpgrades(premium).size(), 49u);
+}
+
+TEST_F(DatabaseTest, TakesOffPartsThatThePlayerDoesNotOwn) {
+    StoreObject(UpgradeAttached(7, 0, 0));
+    StoreObject(UpgradeAttached(7, 1, 2));
+    OpenAgain();
+    ASSERT_EQ(ObjectDb()->All<UpgradeAttached>().size(), 1u);
+    EXPECT_EQ(ObjectDb()->All<UpgradeAttached>().begin()->index, 0);
+}
+
+}  // namespace
