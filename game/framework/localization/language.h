@@ -12,8 +12,8 @@
 namespace VYRFramework::Language {
 
 const LanguageInfo& Current();  // at first that of the machine; English, where the game does not know it
-inline LanguageId CurrentLanguage() { return Current().language; }
-inline std::string_view ISOCode() { return Current().isoCode; }
+inline LanguageId CurrentLanguage() { return Current().Language; }
+inline std::string_view ISOCode() { return Current().IsoCode; }
 
 bool Supported(LanguageId);
 const LanguageInfo* FindSupportedLanguage(LanguageId);  // nullptr: it is not

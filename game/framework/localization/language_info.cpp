@@ -74,7 +74,7 @@ LanguageId LanguageCalled(std::string_view name) {
 }
 
 std::optional<LanguageInfo> LanguageInfo::TryGetLanguageInfo(LanguageId language) {
-    const auto found = std::ranges::find(kKnown, language, &LanguageInfo::language);
+    const auto found = std::ranges::find(kKnown, language, &LanguageInfo::Language);
     return found == std::end(kKnown) ? std::nullopt : std::optional(*found);
 }
 

@@ -65,10 +65,10 @@ LanguageId LanguageCalled(std::string_view);  // Unknown: there is none of this 
 
 // What the game knows of a language, whether it is translated or not.
 struct LanguageInfo {
-    LanguageId language;
-    std::string_view isoCode;  // translations are looked up by it
+    LanguageId Language;
+    std::string_view IsoCode;  // translations are looked up by it
     int cultureCode;           // a Windows locale identifier
-    bool isRightToLeft = false;
+    bool IsRightToLeft = false;
 
     const CultureInfo& Culture() const { return CultureInfo::Get(cultureCode); }
 

@@ -46,7 +46,7 @@ void Localizer::Set(Label& field, const LanguageKey& key) {
     stored.key = key;
     stored.language = language;
     // A label that is written from the right takes its text in reading order.
-    stored.fromRight = Language::Current().isRightToLeft && HasRightToLeft(text);
+    stored.fromRight = Language::Current().IsRightToLeft && HasRightToLeft(text);
     stored.translation = stored.fromRight ? Reversed(text) : std::move(text);
     Show(stored);
 }

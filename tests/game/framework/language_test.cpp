@@ -74,7 +74,7 @@ TEST_F(LanguageTest, TellsWhoListensOfAChange) {
     EXPECT_EQ(logged.messages, "Language set: fr\n");
     EXPECT_THROW(Language::SetLanguage(LanguageId::German), Error);
     EXPECT_EQ(Language::ISOCode(), "fr");
-    EXPECT_EQ(Language::FindSupportedLanguage("ar")->language, LanguageId::Arabic);
+    EXPECT_EQ(Language::FindSupportedLanguage("ar")->Language, LanguageId::Arabic);
     EXPECT_EQ(Language::FindSupportedLanguage("AR"), nullptr);
 }
 
