@@ -30,6 +30,14 @@ float Wanted() {
     return sources.empty() ? startupValue : sources.back().scale;
 }
 
+void Tell(float scale) {
+    try {
+        OnTimescaleChange.Raise(scale);
+    } catch (...) {  // time must go on
+        Log::Exception(std::current_exception());
+    }
+}
+
 Task<> Apply() {
     for (float expected = startupValue;;) {
         co_await At(Stage::Late);
@@ -39,7 +47,7 @@ Task<> Apply() {
                 fmt::format("An external source has set timescale to {} when it should be {}.", Time::Scale(), expected));
         }
         const float wanted = Wanted();
-        if (std::exchange(expected, wanted) != wanted) OnTimescaleChange.Raise(wanted);
+        if (std::exchange(expected, wanted) != wanted) Tell(wanted);
         Time::SetScale(wanted);
     }
 }

@@ -202,6 +202,12 @@ TEST_F(CoreTest, TheNewestTimeScaleCounts) {
     Time::SetScale(2);
     EXPECT_EQ(scale(), 1);
     EXPECT_EQ(logged.messages, "An external source has set timescale to 2 when it should be 1.\n");
+
+    const Subscription broken = Timescale::OnTimescaleChange.Add([](float) { throw Error("It burns"); });
+    pause = Timescale::Set(0);
+    EXPECT_EQ(scale(), 0);
+    pause.Cancel();
+    EXPECT_EQ(scale(), 1);
 }
 
 // ---- Versions and tokens
