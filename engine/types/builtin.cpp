@@ -33,6 +33,10 @@ template <> constinit TypeRecord Holder<std::string>::record{StorageOf<std::stri
 template <> constinit TypeRecord Holder<const TypeRecord*>::record{StorageOf<const TypeRecord*>(Kind::Type)};
 template <> constinit TypeRecord Holder<Value>::record{StorageOf<Value>(Kind::Any)};
 
+template struct Holder<std::vector<int>>;
+template struct Holder<std::vector<float>>;
+template struct Holder<std::vector<std::string>>;
+
 }  // namespace detail
 
 void TypeTable::NamePlainKinds() {

@@ -102,6 +102,7 @@ struct Member::Code {
 };
 struct Member::More {
     std::span<Parameter> parameters;
+    std::span<const std::string_view> argumentNames;
     const detail::Mark* marks = nullptr;
 };
 

@@ -103,7 +103,8 @@ void TypeTable::AddInvoke(TypeRecord::Described& details, const TypeRecord& call
     member.owner_ = &callback;
     member.type_ = signature->result;
     member.code_ = Memory().Make<Member::Code>(detail::Function(*signature, &detail::InvokeCallback, signature, false));
-    member.more_ = Memory().Make<Member::More>(ParametersOf(*signature));
+    member.more_ = Memory().Make<Member::More>();
+    member.more_->parameters = ParametersOf(*signature);
     details.members = Memory().Keep(std::vector{member});
     details.hashes = Memory().Keep(std::vector{name.hash});
 }
@@ -129,6 +130,11 @@ const TypeRecord& TypeTable::FindOrMake(const Storage& storage) {
     const auto known = Made().byName.find(NameOf(wanted, &TypeRecord::Name));
     if (known != Made().byName.end()) return *known->second;
     auto* const made = new (Memory().Take(sizeof(TypeRecord))) TypeRecord(storage);
+    if (storage.kind == Kind::Callback) {  // the signature is the caller's
+        const auto& given = *static_cast<const Signature*>(storage.access);
+        const std::span parameters = Memory().Keep(std::vector(given.parameters, given.parameters + given.count));
+        made->storage_.access = Memory().Make<Signature>(given.result, parameters.data(), given.count);
+    }
     Made().byName.emplace(made->Name(), made);
     return *made;
 }
@@ -214,9 +220,9 @@ const TypeRecord& TypeTable::Substitute(const TypeRecord& type, TypeArguments ar
         const auto* const open = static_cast<const Signature*>(storage.access);
         std::vector<detail::ParameterType> parameters(open->parameters, open->parameters + open->count);
         for (detail::ParameterType& parameter : parameters) parameter.type = &Substitute(*parameter.type, arguments);
-        const TypeRecord& result = Substitute(*open->result, arguments);
+        const Signature signature{&Substitute(*open->result, arguments), parameters.data(), open->count};
         Storage closed = storage;
-        closed.access = Memory().Make<Signature>(&result, Memory().Keep(parameters).data(), open->count);
+        closed.access = &signature;
         return FindOrMake(closed);
     }
     if (type.Definition()) return CloseDefinition(*type.Definition(), all(type.Arguments()));

@@ -12,6 +12,8 @@ using detail::Function;
 
 namespace {
 
+static_assert(sizeof(Value) == 24 && sizeof(Member) <= 64);
+
 // Where the place of a target points when there is none.
 constexpr char kNull = 0, kDestroyed = 0;
 void* Why(const char& reason) { return const_cast<char*>(&reason); }
@@ -78,6 +80,9 @@ bool Parameter::Fits(const Value& value) const { return detail::Fits(*type, valu
 
 std::span<const Parameter> Member::Parameters() const {
     return more_ ? std::span<const Parameter>(more_->parameters) : std::span<const Parameter>();
+}
+std::span<const std::string_view> Member::ArgumentNames() const {
+    return more_ ? more_->argumentNames : std::span<const std::string_view>();
 }
 const void* Member::FindMark(const void* mark) const { return more_ ? detail::FindMark(more_->marks, mark) : nullptr; }
 

@@ -23,8 +23,9 @@ bool EqualMaps(const TypeRecord& type, const void* a, const void* b) {
     return equal;
 }
 
+// Without members nobody can tell, so such values always differ.
 bool EqualMembers(const TypeRecord& type, const void* a, const void* b) {
-    return std::ranges::all_of(type.Stored(), [&](const Member* member) {
+    return !type.Stored().empty() && std::ranges::all_of(type.Stored(), [&](const Member* member) {
         const Target left(type, const_cast<void*>(a)), right(type, const_cast<void*>(b));
         if (member->Kind() != MemberKind::Field) return member->Get(left) == member->Get(right);
         return Equal(member->Type(), member->Place(left), member->Place(right));
@@ -183,13 +184,17 @@ bool IsInteger(Kind kind) { return (kind >= Kind::Bool && kind <= Kind::UInt64) 
 
 Integer ReadInteger(const TypeRecord& type, const void* value) {
     const auto as = [&]<class T>(T) { return Integer(*static_cast<const T*>(value)); };
-    const bool isSigned = type.GetKind() == Kind::Enum ? StorageOf(type).isSigned
-                                                       : type.GetKind() >= Kind::Int8 && type.GetKind() <= Kind::Int64;
-    switch (StorageOf(type).size) {
-        case 1: return isSigned ? as(int8_t()) : as(uint8_t());
-        case 2: return isSigned ? as(int16_t()) : as(uint16_t());
-        case 4: return isSigned ? as(int32_t()) : as(uint32_t());
-        default: return isSigned ? as(int64_t()) : as(uint64_t());
+    switch (type.GetKind()) {
+        case Kind::Enum: return ReadInteger(*type.Element(), value);
+        case Kind::Int8: return as(int8_t());
+        case Kind::Int16: return as(int16_t());
+        case Kind::Int32: return as(int32_t());
+        case Kind::Int64: return as(int64_t());
+        case Kind::UInt16:
+        case Kind::Char: return as(uint16_t());
+        case Kind::UInt32: return as(uint32_t());
+        case Kind::UInt64: return as(uint64_t());
+        default: return as(uint8_t());
     }
 }
 

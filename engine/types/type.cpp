@@ -31,6 +31,10 @@ ParameterDescription Rest(const char* name) {
 }
 
 void TypeDescription::SetName(Literal name) { TypeTable::Name(type_, {name.text, name.length}, "Game"); }
+void TypeDescription::SetEnum(const TypeRecord& underlying, const TypeRecord& list) {
+    type_.storage_.element = &underlying;
+    AddList(list);
+}
 void TypeDescription::AddList(const TypeRecord& list) { TypeTable::Current().containers.push_back(&list); }
 void TypeDescription::SetModule(Literal name) { type_.described_->module = {name.text, name.length}; }
 
@@ -143,6 +147,10 @@ MemberDescription& MemberDescription::Passing() {
 }
 MemberDescription& MemberDescription::Stored() {
     member_.flags_ |= Member::kStored;
+    return *this;
+}
+MemberDescription& MemberDescription::Generic(std::initializer_list<const char*> arguments) {
+    More().argumentNames = TypeTable::Memory().Keep(std::vector<std::string_view>(arguments.begin(), arguments.end()));
     return *this;
 }
 MemberDescription& MemberDescription::Extension() {

@@ -175,6 +175,7 @@ TEST(Codec, OneBadValueCostsThatValue) {
         {R"({"half":"x"})", "0.25", "half"},
         {R"({"half":1})", "1", "half"},
         {R"({"exact":"Infinity"})", "0", "exact"},
+        {R"({"place":{"x":1e300}})", "0, 0, 0", "place"},
         {R"({"rough":2})", "2", "exact"},
         {R"({"text":5})", "", "text"},
         {R"({"place":{"x":"no","y":2}})", "0, 2, 0", "place"},

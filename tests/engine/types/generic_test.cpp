@@ -49,12 +49,12 @@ struct Shelf : Object {
         names->items = {"a", "b"};
         return names;
     }
-    Value Find(TypeArguments types, int number) const { return types[0]->Default().Type() ? Value(number) : Value(); }
+    Of<0> Find(TypeArguments types, int number) const { return types[0]->Default().Type() ? Value(number) : Value(); }
 
     static void Describe(Type<Shelf>& t) {
         t.Name("Test.Shelf").Base<Object>();
         t.Method("Names", &Shelf::Names);
-        t.Method("Find", &Shelf::Find).Takes({"number"});
+        t.Method("Find", &Shelf::Find).Generic({"T"}).Takes({"number"});
     }
 };
 
@@ -113,7 +113,10 @@ TEST(Generics, MethodsGetTheirTypeArguments) {
     EXPECT_EQ(names.Type(), &RowOf(RecordOf<std::string>()));
     Value number[] = {3};
     const TypeRecord* const types[] = {&RecordOf<float>()};
-    EXPECT_EQ(Named(RecordOf<Shelf>(), "Find").Call(*shelf, number, types), 3);
+    const Member& find = Named(RecordOf<Shelf>(), "Find");
+    EXPECT_EQ(find.Call(*shelf, number, types), 3);
+    EXPECT_EQ(find.ArgumentNames()[0], "T");
+    EXPECT_EQ(Close(find.Type(), types), &RecordOf<float>());
 }
 
 }  // namespace
