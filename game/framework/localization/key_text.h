@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <memory>
 #include <string>
@@ -14,6 +15,7 @@ public:
     KeyText(std::nullptr_t) {}
     template <std::size_t N> KeyText(const char (&literal)[N]) : view_(literal) {}
     template <std::size_t N> KeyText(char (&buffer)[N]) : KeyText(std::string(buffer)) {}
+    template <std::same_as<const char*> P> KeyText(const P& text) : KeyText(std::string_view(text ? text : "")) {}
     KeyText(std::string text) : owned_(std::make_shared<const std::string>(std::move(text))), view_(*owned_) {}
     KeyText(std::string_view text) : KeyText(text.data() ? KeyText(std::string(text)) : KeyText()) {}
 

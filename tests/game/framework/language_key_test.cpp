@@ -45,6 +45,7 @@ TEST(LanguageKey, KeepsTextsThatDoNotLast) {
     const LanguageKey key(name), copy = key;
     name.assign(name.size(), '?');
     EXPECT_EQ(copy.Key(), "a key that is too long to lie inside");
+    EXPECT_EQ(LanguageKey(name.empty() ? "lost" : "won"), LanguageKey("won"));
 }
 
 }  // namespace VYRFramework
