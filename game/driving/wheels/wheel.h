@@ -8,6 +8,7 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
+#include "game/driving/surfaces/surface.h"
 #include "game/driving/wheels/tyre_tables.h"
 
 namespace engine {
@@ -141,7 +142,12 @@ public:
     float RestingCornerMass() const;  // kg, its share of the standing truck
     float RestingLoad() const;        // newtons
     float CompressionLoad() const;    // 1: as at rest
-    float EdgeContact() const;        // how far the ground leans towards the outer side
+    const SurfaceData& GroundData() const { return *groundData; }
+    SurfaceType GroundSurface() const { return groundData->type; }
+    bool GroundTakesSkidmarks() const { return groundData->takesSkidmarks; }
+    bool GroundIsHard() const { return groundData->particleType == SurfaceParticle::TireSmoke; }
+    float GroundWetness() const { return groundWetness; }
+    float EdgeContact() const;  // how far the ground leans towards the outer side
     engine::Transform* ModelTransform() const { return modelTransform.Get(); }
 
     // ---- Tyre ----
@@ -179,6 +185,7 @@ private:
     Vec3 TireForce(Vec3 normal, const TireRateData&);
     Vec3 SuspensionForce(float compression, Vec3 normal, const TireRateData&);
     Vec3 SteepFaceForce(float push, Vec3 normal, const TireRateData&);
+    void SampleGroundSurface();
     void SpinInAir();
     void SpinBareRim();
     Vec3 LoopAssist() const;
@@ -233,6 +240,10 @@ private:
     // The tyre's state
     TyreCoefficients coefficients;
     const IdealSlips* idealSlips = nullptr;
+    const SurfaceData* groundData = &SurfaceLibrary::Get(SurfaceType::Default);
+    Ref<engine::Collider> groundSurfaceCollider;  // what the surface was looked up for
+    const ISurface* groundSurface = nullptr;      // nullptr: that ground is alike everywhere
+    float groundWetness = 0;
     float differentialSlipRatio = 0, tanSlipAngle = 0;  // they follow the true slip with some delay
     float dampAbsRoadVelo = 0;
     float m_gripMaterial = 1, allowedMultiply = 0.34f;

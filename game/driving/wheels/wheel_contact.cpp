@@ -37,7 +37,8 @@ void Wheel::OnPhysics() {
     else CastFan(down);
     tireForce = tireRays.Held();
     suspensionForce = suspensionRays.Held();
-    if (!onGroundDown) SpinInAir();
+    if (onGroundDown) SampleGroundSurface();
+    else SpinInAir();
 
     const Vec3 weight = Physics::Gravity() * mass;
     body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform->Position());
@@ -233,6 +234,19 @@ Vec3 Wheel::SteepFaceForce(float push, Vec3 normal, const TireRateData& rates) {
         climb * approach * (slip < 0 ? -steep : steep) * std::min(std::max(push, 0.f) * rates.faceGrip, enough);
     angularVelocity -= multiplytotalRotationlInertia * step * radius * grip;
     return force + forwardNormal * grip;
+}
+
+// Looked up once for each collider; where the ground differs from point to point, it is asked in each step.
+void Wheel::SampleGroundSurface() {
+    const Collider* under = hitDownCollider.Get();
+    if (!under) return;
+    if (under != groundSurfaceCollider.Get()) {
+        groundSurfaceCollider = hitDownCollider;
+        groundSurface = under->Get<ISurface>(Where::Above);
+        if (!groundSurface) groundData = &SurfaceLibrary::Get(SurfaceTypes::Classify(under));
+    }
+    if (groundSurface) groundData = &groundSurface->GetSurfaceData(hitDownPoint);
+    groundWetness = SurfaceTypes::WetnessAt(*groundData, hitDownPoint);
 }
 
 void Wheel::SpinInAir() {

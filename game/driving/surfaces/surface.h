@@ -1,0 +1,81 @@
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Collider;
+class PhysicsMaterial;
+class Texture;
+}  // namespace engine
+
+namespace game {
+
+enum class SurfaceType { Default, Dirt, Mud, Gravel, Sand, Snow, Grass, Metal, Concrete, Asphalt, Plastic, Wood, Water };
+void Describe(engine::Type<SurfaceType>&);
+
+enum class SurfaceParticle { Dust, TireSmoke, Grass, None };  // what wheels throw
+
+struct SurfaceData;
+
+// Something that knows the ground at each of its points.
+class ISurface {
+public:
+    virtual ~ISurface() = default;
+    virtual const SurfaceData& GetSurfaceData(engine::Vec3 point) const = 0;
+    static void Describe(engine::Type<ISurface>&);
+};
+
+// What one kind of ground is like.
+struct SurfaceData {
+    SurfaceType type = SurfaceType::Default;
+    SurfaceParticle particleType = SurfaceParticle::Dust;
+    engine::Colour particleColor{0.55f, 0.42f, 0.30f, 1};
+    float particleAmount = 1;
+    float wetness = 0;  // 0 to 1
+    bool takesSkidmarks = true;
+
+    float clodWetness = 0.35f;
+    engine::Colour clodColor{0.17f, 0.13f, 0.09f, 1}, subSoilColor{0.34f, 0.26f, 0.19f, 1};
+    float frictionCoefficient = 1, cohesion = 0, rollingResistance = 0.018f;
+    float restitution = 1, bearingCushion = 0, stiffness = 1;
+    engine::Ref<engine::PhysicsMaterial> physicsMaterial = {};  // for colliders of this kind
+
+    bool IsHard() const { return type >= SurfaceType::Metal && type <= SurfaceType::Wood; }
+};
+
+// One record for each kind. They are shared: copy one to change it.
+struct SurfaceLibrary {
+    static const SurfaceData& Get(SurfaceType);
+    static void ApplyTo(engine::SceneObject&, SurfaceType);
+    static void ApplyPhysicsMaterial(engine::SceneObject&, const SurfaceData&);
+};
+
+// Marks an object as one kind of ground.
+class Surface final : public engine::Behaviour, public ISurface {
+public:
+    SurfaceType surface = SurfaceType::Dirt;
+
+    const SurfaceData& GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface); }
+
+    static void Describe(engine::Type<Surface>&);
+};
+
+// What ground that nobody has marked is made of.
+struct SurfaceTypes {
+    static SurfaceType FromName(std::string_view);                      // "Concrete_Road"
+    static SurfaceType Classify(const engine::Collider*);               // by the names of its material and its object
+    static SurfaceType Classify(const engine::Collider*, int subMesh);  // by its texture first
+    static int SubMeshAt(const engine::Collider*, int triangle);
+    static engine::Texture* ContactTexture(const engine::Collider*, int subMesh);
+
+    // The average colour of the ground's picture. False, and white, when it has none.
+    static bool TryGroundTint(const engine::Collider*, engine::Colour& tint);
+    static float WetnessAt(const SurfaceData&, engine::Vec3 point);
+};
+
+}  // namespace game
