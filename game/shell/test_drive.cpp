@@ -10,6 +10,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/records/database_assets.h"
 #include "game/driving/cameras/camera_follow.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
@@ -28,15 +29,17 @@ Task<> TestDrive::Begin() {
 }
 
 void TestDrive::PlaceTruck(const Transform& start) {
-    const auto* chassisTemplate = Assets::Load<CarController>(chassis);
-    const auto* bodyTemplate = Assets::Load<SceneObject>(body);
-    if (!chassisTemplate || !bodyTemplate) return Log::Error("There is no truck " + chassis + " with " + body, this);
+    const TruckAsset* const asset = DatabaseAssets::TryGetTruck(truckOID);
+    const auto* chassisTemplate = asset ? Assets::Load<CarController>("Chassis/" + asset->chassis) : nullptr;
+    const auto* bodyTemplate = asset ? Assets::Load<SceneObject>("Body/" + asset->body) : nullptr;
+    if (!chassisTemplate || !bodyTemplate) return Log::Error("There is no truck " + std::to_string(truckOID), this);
 
     truck = &Instantiate(*chassisTemplate, start.Position(), start.Rotation());
     Instantiate(*bodyTemplate, &truck->GetTransform());
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->AllowInput = true;
     truck->AddController(driver);
+    truck->TruckInfo = asset;
     truck->Initialise(true);
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();
@@ -50,8 +53,7 @@ void TestDrive::PlaceTruck(const Transform& start) {
 void TestDrive::Describe(Type<TestDrive>& t) {
     t.Name("TestDrive").Base<Behaviour>();
     t.Field("level", &TestDrive::level);
-    t.Field("chassis", &TestDrive::chassis);
-    t.Field("body", &TestDrive::body);
+    t.Field("truckOID", &TestDrive::truckOID);
 }
 
 }  // namespace game

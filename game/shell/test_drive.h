@@ -12,7 +12,7 @@ class CarController;
 class TestDrive final : public engine::Behaviour {
 public:
     std::string level = "level_01";
-    std::string chassis = "Chassis/chassis_Gravelmaw", body = "Body/truck_Gravelmaw";
+    int truckOID = 74;  // in the catalogue
 
     engine::Ref<CarController> truck;
 

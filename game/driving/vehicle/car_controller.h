@@ -25,11 +25,7 @@ class TruckEngine;
 class TruckFront;
 class Wheel;
 class Wheels;
-
-// What the engine gives, in horsepower: now, and with the weakest and the strongest parts.
-struct HorsePower {
-    float now = 600, least = 500, most = 800;
-};
+struct TruckAsset;
 
 // The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
 // Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
@@ -58,6 +54,8 @@ public:
     std::unique_ptr<TrickMachine> trickController;
     std::shared_ptr<InputBase> inputController;  // never null
 
+    const TruckAsset* TruckInfo = nullptr;  // what the catalogue says of it; set before Initialise
+
     bool player = false, isAI = false, isInit = false;
     bool ReplayDriven = false;  // a replay moves the truck
 
@@ -80,7 +78,7 @@ public:
     float horsepowerWheelieModifier = 1;
 
     // ---- Life ----
-    void Initialise(bool player, const HorsePower& = {}, float powerMultiplier = 3.4f, bool onHardMode = false);
+    void Initialise(bool player, float powerMultiplier = 3.4f, bool onHardMode = false);
     void DeInitialise();
     void AddController(std::shared_ptr<InputBase>);
     void GetSteeringValues(float sensitivity);  // 0 to 1
@@ -110,7 +108,7 @@ private:
     void Capture();
     void InitializePhysics(engine::Body& chassis, engine::Body& front, engine::Body& back);
     void BuildJoints();
-    void SetUpPower(const HorsePower&, float powerMultiplier, bool onHardMode);
+    void SetUpPower(float powerMultiplier, bool onHardMode);
     void SetUpWheels();
 
     // car_controller.cpp

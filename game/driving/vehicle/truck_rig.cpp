@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/store/upgrades.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/parts/truck_parts.h"
@@ -81,7 +82,7 @@ void CarController::Capture() {
     orgRendererHeight = GetTransform().Position().y - lowest;
 }
 
-void CarController::Initialise(bool isPlayer, const HorsePower& power, float powerMultiplier, bool onHardMode) {
+void CarController::Initialise(bool isPlayer, float powerMultiplier, bool onHardMode) {
     if (isInit) return;
     player = isPlayer;
     isAI = !isPlayer;
@@ -103,7 +104,7 @@ void CarController::Initialise(bool isPlayer, const HorsePower& power, float pow
 
     cardynamics->Initialise();
     drivetrain->Initialise(fore);
-    SetUpPower(power, powerMultiplier, onHardMode);
+    SetUpPower(powerMultiplier, onHardMode);
     SetUpWheels();
     cardynamics->SetTires(cardynamics->tires);
 
@@ -133,7 +134,18 @@ void CarController::BuildJoints() {
     cFront = &TieAxle(front->GetObject(), *chassis, kFrontSprings);
 }
 
-void CarController::SetUpPower(const HorsePower& power, float powerMultiplier, bool onHardMode) {
+// What the engine gives with the parts that are fitted, and with the weakest and the strongest there are.
+struct HorsePower {
+    float now = 600, least = 500, most = 800;
+};
+static HorsePower PowerOf(const TruckAsset* truck) {
+    if (!truck) return {};
+    return {float(Database::FindTruckHorsePower(*truck)), float(Database::FindTruckMinHorsePower(*truck)),
+            float(Database::FindTruckMaxHorsePower(truck))};
+}
+
+void CarController::SetUpPower(float powerMultiplier, bool onHardMode) {
+    const HorsePower power = PowerOf(TruckInfo);
     float factor = powerMultiplier;
     if (player) {
         drivetrain->gearRatios.at(2) = 2.5f;
