@@ -19,5 +19,12 @@ void Describe(Type<ScreenScale::By>& t) {
     t.Name("Engine.ScaleBy").Module("UI");
     t.Value("Pixels", ScreenScale::By::Pixels).Value("Size", ScreenScale::By::Size).Value("Screen", ScreenScale::By::Screen);
 }
+void Describe(Type<ScreenScale>& t) {
+    t.Name("Engine.ScreenScale").Module("UI");
+    t.Field("by", &ScreenScale::by);
+    t.Field("factor", &ScreenScale::factor);
+    t.Field("reference", &ScreenScale::reference);
+    t.Field("match", &ScreenScale::match);
+}
 
 }  // namespace engine::ui

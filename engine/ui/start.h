@@ -20,9 +20,11 @@ void StartDocuments(Stages&);  // doc/document.cpp
 void EndDocuments();
 void StartSprites(Stages&);  // sprite/kit.cpp
 void EndSprites();
-void StartTours();  // tour_steps.cpp
-void EndBatches();  // batch.cpp
-void EndLetters();  // letters.cpp
+void StartCanvases(Stages&);     // canvas/canvas.cpp
+void StartCanvasInput(Stages&);  // canvas/input_module.cpp
+void StartTours();               // tour_steps.cpp
+void EndBatches();               // batch.cpp
+void EndLetters();               // letters.cpp
 
 extern const FileKind kFontFile;                // font_file.cpp
 extern const FileKind kSpriteFiles[3];          // sprite_file.cpp

@@ -48,7 +48,8 @@ bool LayGround(const Node& line, Canvas&);
 //     fade #000000 from=0,0 to=0,1                         from nothing to the colour
 //     checks 8 #ffffff #000000
 bool LayShape(const Node& line, Canvas&);
-//     plate #e8641b cut=20 bevel=5 lip=12 worn=0.4 rivets=16 inset=4,4,4,4 sunk=true    painted metal, corners cut off
+//     plate #e8641b cut=20 bevel=5 lip=12 worn=0.4 rivets=16 inset=4,4,4,4    painted metal, corners cut off. Also:
+//         sunk=true, and rim=4 glow=#ffc83d for a lit edge
 bool LayPlate(const Node& line, Canvas&);
 //     people 24 frames=10 idle=7                           a strip of spectators for each frame, the first one lowest
 bool LayCrowd(const Node& line, Canvas&);

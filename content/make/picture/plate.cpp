@@ -40,6 +40,8 @@ bool LayPlate(const Node& line, Canvas& canvas) {
     const float bevel = line.Get("bevel", 4.f), lip = line.Get("lip", 0.f), worn = line.Get("worn", 0.f),
                 rivets = line.Get("rivets", 0.f), opacity = line.Get("opacity", 1.f);
     const bool sunk = line.Get("sunk", false);
+    const float rim = line.Get("rim", 0.f);
+    const Colour glow = ReadColour(line, "glow", {1, 0.78f, 0.24f, 1});
     const Vec2 size{float(canvas.width), float(canvas.height)};
     const Face face{{inset.x, inset.y + lip}, {size.x - inset.z, size.y - inset.w}, line.Get("cut", 0.f)};
     const Vec2 light = Normalise(Vec2{-0.35f, sunk ? -1.f : 1.f});
@@ -66,6 +68,7 @@ bool LayPlate(const Node& line, Canvas& canvas) {
         const float edge = Clamp01(1 + distance / bevel);  // 1 at the border
         if (edge > 0) shine += Dot(face.Outwards(p), light) * 0.42f * Step(0, 0.6f, edge);
         here = Lit(here, std::max(shine, 0.f));
+        if (rim > 0) here = Lerp(here, glow, Clamp01(distance + rim + 0.5f));
 
         if (rivets > 0) {
             const Vec2 corner{std::min(p.x - face.low.x, face.high.x - p.x), std::min(p.y - face.low.y, face.high.y - p.y)};

@@ -31,7 +31,7 @@ Stage::Stage(Size size, Drawing drawing) {
     Graphics::Start(nullptr, drawing);
     Graphics::SetSize(size.width, size.height);
     Shader::DeclareGlobals(AsText(Files::Read("content/globals.shader").value()));
-    Input::Start("{}");
+    Input::Start(AsText(Files::Read("content/input.json").value()));
     Input::SetMouseIsFinger(false);
     ui::Start();
     mouse_ = Mouse::Add("Mouse");
