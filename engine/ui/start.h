@@ -22,9 +22,11 @@ void StartSprites(Stages&);  // sprite/kit.cpp
 void EndSprites();
 void StartCanvases(Stages&);     // canvas/canvas.cpp
 void StartCanvasInput(Stages&);  // canvas/input_module.cpp
-void StartTours();               // tour_steps.cpp
-void EndBatches();               // batch.cpp
-void EndLetters();               // letters.cpp
+void StartGui(Stages&);          // gui.cpp
+void EndGui();
+void StartTours();  // tour_steps.cpp
+void EndBatches();  // batch.cpp
+void EndLetters();  // letters.cpp
 
 extern const FileKind kFontFile;                // font_file.cpp
 extern const FileKind kSpriteFiles[3];          // sprite_file.cpp
