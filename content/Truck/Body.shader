@@ -1,5 +1,6 @@
 // Painted bodywork. The opacity of the paint's picture is its gloss. What has been scraped off shows the primer, and
-// what was struck has left its own colour there. Colours of corners are not for the eye: they say what gives way.
+// what was struck has left its own colour there. Colours of corners say how metal fares: red what gives way, green what is
+// not yet worn.
 //! texture _MainTex white "Paint"
 //! texture _PrimerTex grey "Primer"
 //! colour _Color 1 1 1 1 instance "Colour"
@@ -17,7 +18,9 @@
 //! tag RenderType Opaque queue 2000
 #ifdef VERTEX
 out vec2 uv;
+out float worn;
 void main() {
+    worn = 1.0 - aColour.g;
     uv = aUv * _MainTex_ST.xy + _MainTex_ST.zw;
     vec3 point = ToWorld(aPoint);
     if (_RattleAmt > 0.0) point += 0.012 * _RattleAmt * aColour.r * sin(time * 90.0 + aPoint.zxy * 7.0);
@@ -25,10 +28,14 @@ void main() {
 }
 #else
 in vec2 uv;
+in float worn;
 void main() {
     vec4 paint = texture(_MainTex, uv);
     vec3 c = paint.rgb * _Color.rgb;
-    float gloss = paint.a * _Smoothness;
+    float gloss = paint.a * _Smoothness * (1.0 - 0.6 * worn);
+    // Bruised paint is dull, and cracks along the grain of what lies below it.
+    float grain = smoothstep(0.35, 0.55, texture(_PrimerTex, uv * 5.0).g);
+    c *= 1.0 - worn * mix(0.65, 0.25, grain);
 #ifdef _SCRAPEREVEAL
     float bare = texture(_ScrapeMaskRT, uv).r;
     vec4 left = texture(_ScrapeDepositRT, uv);

@@ -14,6 +14,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 
@@ -84,12 +85,13 @@ Task<> Place(std::vector<std::string> words) {
     co_return;
 }
 
-// push truck X Y Z: changes its velocity, in its own axes
+// push truck X Y Z: changes its velocity, in its own axes. The wheels roll along
 Task<> PushIt(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say metres a second to the right, up and ahead");
     CarController& truck = PlayerTruck();
     const Vec3 change = truck.GetTransform().DirectionToWorld({Number(words[0]), Number(words[1]), Number(words[2])});
     for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->AddForce(change, Push::Velocity);
+    for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity += Number(words[2]) / wheel->radius;
     co_return;
 }
 

@@ -12,6 +12,7 @@
 #include "game/data/store/upgrades.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -114,6 +115,8 @@ void CarController::Initialise(bool isPlayer, float powerMultiplier, bool onHard
     isInit = true;
     for (Body* body : {&own, &rear, &fore}) body->SetKinematic(false);
     for (const Collider* collider : GetAll<Collider>(Where::Below)) TrickMachineOwner::Add(*collider, *trickController);
+    if (damageController)
+        for (DamageTarget* target : GetAll<DamageTarget>(Where::Below)) damageController->Add(*target);
 }
 
 void CarController::InitializePhysics(Body& own, Body& fore, Body& rear) {
@@ -187,6 +190,8 @@ void CarController::DeInitialise() {
     inputController->DeInitialise(*this);
     inputController = std::make_shared<InputNone>();
     for (const Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) TrickMachineOwner::Remove(*collider);
+    if (damageController)
+        for (DamageTarget* target : GetAll<DamageTarget>(Where::Below, Inactive::Include)) damageController->Remove(*target);
     trickController.reset();
     for (Joint* joint : {cBack.Get(), cFront.Get()}) Destroy(joint);
     for (Body* body : {chassis.Get(), back.Get(), front.Get()}) Destroy(body);

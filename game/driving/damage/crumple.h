@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/core/maths.h"
+
+// How sheet metal gives way: not smoothly, but in folds that depend on the place alone. So two hits at one spot deepen the
+// same folds, and corners that lie at one place stay together.
+namespace game {
+
+float BuckleHash(int32_t x, int32_t y, int32_t z);  // -1 to 1
+float Buckle(engine::Vec3);                         // -1 to 1, smooth, with folds a unit apart
+
+// Shared by all that dents, for tuning.
+struct Crumple {
+    static inline bool Buckles = true;
+    static inline float Depth = 0.55f, Lateral = 0.35f;  // shares of the dent
+    static inline float Frequency = 2.4f;                // folds a unit
+    static inline float Twist = 0.18f, TwistJitter = 1;
+};
+
+// One dent, as its folds see it.
+class CrumpledDent {
+public:
+    CrumpledDent(engine::Vec3 centre, engine::Vec3 direction, float radius);
+
+    engine::Vec3 Offset(engine::Vec3 rest, float depth) const;  // of a corner that is pressed in so far
+
+private:
+    engine::Vec3 centre_, direction_, tangent_, twistAxis_;
+    float radius_;
+};
+
+}  // namespace game

@@ -1,0 +1,65 @@
+#include "game/driving/damage/damage_body.h"
+
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/framework/events/tagged_events.h"
+
+using namespace engine;
+
+namespace game {
+
+// Loose parts and rubble don't hold a truck up.
+static bool IsRubble(const Collision& collision, int pieceLayer) {
+    return collision.OtherObject().HasTag("Debris") || collision.other.GetObject().Layer() == pieceLayer;
+}
+
+void DamageBody::OnAwake() { _pieceLayer = engine::Layers::Index("Piece"); }
+
+bool DamageBody::Ignores(const Collision& collision) const { return ignoreLayer >> collision.OtherObject().Layer() & 1; }
+bool DamageBody::IsSelf(const Collision& collision) const { return collision.other.GetTransform().IsUnder(GetTransform()); }
+
+void DamageBody::OnCollisionEnter(const Collision& collision) {
+    if (!damageController || Ignores(collision) || collision.points.empty()) return;
+    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    damageController->BodyCollision(collision);
+}
+
+void DamageBody::OnCollisionStay(const Collision& collision) {
+    if (!damageController || Ignores(collision) || IsRubble(collision, _pieceLayer) || IsSelf(collision)) return;
+    damageController->onGroundBody = true;
+    damageController->BodyScrape(collision);
+}
+
+void DamageBody::OnCollisionExit(const Collision&) {
+    if (damageController) damageController->onGroundBody = false;
+}
+
+void DamageBody::Describe(Type<DamageBody>& t) {
+    t.Name("DamageBody").Base<Behaviour>();
+    t.Field("damageController", &DamageBody::damageController);
+    t.Field("ignoreLayer", &DamageBody::ignoreLayer);
+}
+
+void DamageWheel::OnAwake() { _pieceLayer = engine::Layers::Index("Piece"); }
+
+void DamageWheel::OnCollisionEnter(const Collision& collision) {
+    if (!damageController || IsRubble(collision, _pieceLayer)) return;
+    (front ? damageController->onGroundFront : damageController->onGroundBack) = true;
+}
+
+void DamageWheel::OnCollisionExit(const Collision&) {
+    if (damageController) (front ? damageController->onGroundFront : damageController->onGroundBack) = false;
+}
+
+void DamageWheel::Describe(Type<DamageWheel>& t) {
+    t.Name("DamageWheel").Base<Behaviour>();
+    t.Field("damageController", &DamageWheel::damageController);
+    t.Field("front", &DamageWheel::front);
+}
+
+}  // namespace game

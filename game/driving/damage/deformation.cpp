@@ -1,0 +1,126 @@
+// The dent itself, and how it comes to be seen.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/crumple.h"
+#include "game/driving/damage/damage_target.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kStill = 1e-10f;  // a square: less is no move
+
+static bool IsFinite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+
+// How strongly something acts at a distance: 1 at the middle, nothing any more at the square of the radius.
+namespace {
+struct Falloff {
+    Falloff(float radius, float toWorld) : perMetre(toWorld / (radius * toWorld * radius * toWorld)), reach(1.5f * radius) {}
+    float At(float distance) const { return Clamp01(1 - distance * perMetre); }
+
+    float perMetre, reach;
+};
+}  // namespace
+
+void DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
+    if (!started || oldVertices.empty()) return;
+    // Hits come from files and from other players, too.
+    if (!IsFinite(asked.position) || !IsFinite(asked.direction) || !std::isfinite(asked.power)) return;
+    Hit hit = asked;
+    if (Dot(hit.direction, hit.direction) > 1) hit.direction = Normalise(hit.direction);
+    hit.childId = childId;
+    if (!how.destroyPieces) {
+        hits.push_back(hit);
+        OnHitRecorded.Raise(hit);
+    }
+
+    const float force = std::min(maxSingleForce, hit.power), signedForce = how.reverse ? -force : force;
+    const Falloff dent(deformRadius, _toWorld), wear(decalRadius, _toWorld), flex(flexRadius, _toWorld);
+    const CrumpledDent crumpled(hit.position, hit.direction, deformRadius);
+    const float floor = lowestPoint + stopAtLowestPointOffset;
+    const float reach = std::max(1.25f * dent.reach, useFlex ? flex.reach : 0);
+    bool didDamage = false;
+
+    for (std::size_t i = 0; i < oldVertices.size(); i++) {
+        const Vec3 away = oldVertices[i] - hit.position;
+        const float squared = Dot(away, away);
+        if (squared > reach * reach) continue;
+        const float distance = std::sqrt(squared);
+        Colour& colour = colors[i];
+        if (useFlex && distance <= flex.reach) colour.b -= flex.At(distance) * signedForce * 10;
+        (chassisDamage ? colour.a : colour.g) -= wear.At(distance) * signedForce * 5;
+        swapColours = true;
+
+        if (distance > dent.reach || deform[i] >= maxDeform) continue;
+        const float amount = std::clamp(dent.At(distance) * force * colour.r, 0.f, maxDeform - deform[i]);
+        if (amount <= 0) continue;
+        totalDamage[i] = true;
+        deform[i] += amount;
+        const Vec3 before = vertices[i];
+        if (!stopAtLowestPoint || oldVertices[i].y > floor) {
+            vertices[i] += crumpled.Offset(oldVertices[i], amount * _toLocal);
+            if (stopAtLowestPoint) vertices[i].y = std::clamp(vertices[i].y, floor, oldVertices[i].y);
+        }
+        const Vec3 moved = vertices[i] - before;
+        if (Dot(moved, moved) <= kStill) continue;
+        animateVerticeAdded[i] = didDamage = true;
+        if (BurstSpring && !how.bypassAnimation) vertVelocity[i] += hit.direction * (amount * BurstImpulse * _toLocal);
+    }
+
+    animating = true;
+    animationBypassed = how.bypassAnimation;
+    if (flexMaterial && !painted) _rattleArmed = true;
+    SetEnabled(true);
+    if (didDamage) OnDeformed.Raise();
+}
+
+// Brings what is shown closer to the dented shape.
+void DamageTarget::UpdateAnimation() {
+    animating = false;
+    const float seconds = std::min(Time::Delta(), 0.033f);
+    const float damping = std::exp(-std::max(SpringDamping, 0.f) * seconds);
+    for (std::size_t i = 0; i < vertices.size(); i++) {
+        if (!animateVerticeAdded[i]) continue;
+        animateVerticeAdded[i] = MoveCorner(i, seconds, damping);
+        if (animateVerticeAdded[i]) animating = true;
+    }
+    Upload();
+}
+
+bool DamageTarget::MoveCorner(std::size_t i, float seconds, float damping) {
+    const Vec3 left = vertices[i] - currentVertices[i];
+    if (!animationBypassed && BurstSpring) {
+        Vec3& velocity = vertVelocity[i];
+        velocity = (velocity + left * (SpringStiffness * seconds)) * damping;
+        currentVertices[i] += velocity * seconds;
+        if (Dot(left, left) >= 1e-8f || Dot(velocity, velocity) >= 1e-8f) return true;
+    } else if (!animationBypassed) {
+        currentVertices[i] = MoveTowards(currentVertices[i], vertices[i], Time::Delta() * std::max(animateSpeed, 1.f));
+        if (!Near(currentVertices[i], vertices[i])) return true;
+    }
+    currentVertices[i] = vertices[i];
+    vertVelocity[i] = {};
+    return false;
+}
+
+void DamageTarget::Upload() {
+    if (!mesh) {
+        mesh = &meshFilter->OwnMesh();
+        shading.Prepare(sourceMesh->Data());
+    }
+    MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
+    data.points = currentVertices;
+    shading.Turn(currentVertices, data.normals);
+    if (!swapColours || painted) return;
+    swapColours = false;
+    std::vector<Colour32>& shown = mesh->Edit(Channels::Colours).colours;
+    shown.resize(colors.size());
+    std::ranges::transform(colors, shown.begin(), [](Colour c) { return Colour32(c); });
+}
+
+}  // namespace game

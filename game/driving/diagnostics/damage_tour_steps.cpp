@@ -1,0 +1,136 @@
+// Lets tours see what a crash has done to the player's truck.
+#include <fmt/format.h>
+#include <charconv>
+#include <vector>
+
+#include "engine/assets/assets.h"
+#include "engine/core/error.h"
+#include "engine/core/log.h"
+#include "engine/core/task.h"
+#include "engine/core/tour.h"
+#include "engine/core/wait.h"
+#include "engine/physics/collider.h"
+#include "engine/render/camera.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_base.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/vehicle/car_controller.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+CarController& PlayerTruck() {
+    for (CarController* truck : Find::All<CarController>())
+        if (truck->player && truck->isInit) return *truck;
+    throw Error("The player has no truck");
+}
+
+float Number(const std::string& word) {
+    float number = 0;
+    if (std::from_chars(word.data(), word.data() + word.size(), number).ec != std::errc())
+        throw ArgumentError(word + " is no number");
+    return number;
+}
+
+std::vector<DamageTarget*> Parts(const CarController& truck) {
+    std::vector<DamageTarget*> parts;
+    for (const Ref<DamageTarget>& part : truck.damageController->Targets())
+        if (part) parts.push_back(part.Get());
+    return parts;
+}
+
+// view truck HEADING HEIGHT DISTANCE: from one side of it, 0 is its front, until the next `follow truck`
+Task<> View(std::vector<std::string> words) {
+    if (words.size() != 3) throw ArgumentError("Say degrees round the truck, metres above it, and metres away");
+    for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(false);
+    const Transform& truck = PlayerTruck().GetTransform();
+    Vec3 ahead = truck.Forward();
+    ahead.y = 0;
+    const Vec3 side = Quat::Euler({0, Number(words[0]), 0}) * Normalise(ahead);
+    const Vec3 middle = truck.Position() + Vec3{0, 0.7f, 0};
+    for (Camera* camera : Find::All<Camera>()) {
+        camera->GetTransform().SetPosition(middle + side * Number(words[2]) + Vec3{0, Number(words[1]), 0});
+        camera->GetTransform().LookAt(middle);
+    }
+    co_await NextFrame();
+}
+
+// A box to draw, with an edge of one metre and faces of their own.
+Mesh& Block() {
+    MeshData data;
+    for (int face = 0; face < 6; face++) {
+        const Quat turn = face < 4 ? Quat::Euler({0, 90.f * float(face), 0}) : Quat::Euler({face == 4 ? 90.f : -90.f, 0, 0});
+        const auto first = uint32_t(data.points.size());
+        for (const Vec3 corner :
+             {Vec3{-0.5f, -0.5f, -0.5f}, {-0.5f, 0.5f, -0.5f}, {0.5f, 0.5f, -0.5f}, {0.5f, -0.5f, -0.5f}}) {
+            data.points.push_back(turn * corner);
+            data.normals.push_back(turn * Vec3{0, 0, -1});
+            data.uv.push_back({corner.x, corner.y});
+        }
+        for (uint32_t corner : {0, 1, 2, 0, 2, 3}) data.indices.push_back(first + corner);
+    }
+    return Mesh::Create("Block", std::move(data));
+}
+
+// place wall AHEAD: one to run into, so many metres before the truck
+Task<> PlaceWall(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say how far ahead");
+    const Transform& truck = PlayerTruck().GetTransform();
+    SceneObject& wall = SceneObject::Create("CrashWall");
+    wall.SetLayer(engine::Layers::Index("Wall"));
+    wall.GetTransform().SetPose(truck.Position() + truck.Forward() * (Number(words[0]) + 0.5f), truck.Rotation());
+    wall.GetTransform().SetLocalScale({12, 5, 1});
+    wall.Add<BoxCollider>();
+    wall.Add<MeshFilter>().SetSharedMesh(&Block());
+    wall.Add<MeshRenderer>().SetSharedMaterial(&Material::Create(*Assets::Load<Shader>("Standard")));
+    co_return;
+}
+Task<> RemoveWall(std::vector<std::string>) {
+    Destroy(Find::ByName("CrashWall"));
+    co_return;
+}
+
+Task<> Follow(std::vector<std::string>) {
+    for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(true);
+    co_return;
+}
+
+// expect damage 0.1 1: of the bodywork
+Task<> ExpectDamage(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say the least and the most");
+    const float total = PlayerTruck().damageController->Total();
+    if (total < Number(words[0]) || total > Number(words[1])) throw Error(fmt::format("The damage is {:.3f}", total));
+    co_return;
+}
+
+Task<> Report(std::vector<std::string>) {
+    const DamageController& damage = *PlayerTruck().damageController;
+    Log::Info(fmt::format("damage {:.3f}, {} hits, {} wheels off", damage.Total(), damage.hitCount, damage.destroyedWheels));
+    for (const DamageTarget* part : Parts(PlayerTruck()))
+        for (const auto& hit : part->hits)
+            Log::Info(fmt::format("{} at {:.2f} {:.2f} {:.2f} towards {:.2f} {:.2f} {:.2f}, {:.1f} m/s, power {:.2f}",
+                                  part->Name(), hit.position.x, hit.position.y, hit.position.z, hit.direction.x,
+                                  hit.direction.y, hit.direction.z, Length(hit.velocity), hit.power));
+    co_return;
+}
+
+Task<> RepairIt(std::vector<std::string>) {
+    DamageTarget::Repair(nullptr, Parts(PlayerTruck()));
+    co_return;
+}
+
+const TourStep placeWall{"place wall", &PlaceWall}, removeWall{"remove wall", &RemoveWall};
+const TourStep view{"view truck", &View}, follow{"follow truck", &Follow}, expect{"expect damage", &ExpectDamage},
+    report{"report damage", &Report}, repair{"repair truck", &RepairIt};
+
+}  // namespace
+}  // namespace game
