@@ -40,6 +40,7 @@ bool Renderer::IsVisible() const { return impl_->visible; }
 
 Bounds Renderer::DrawnWorldBox() const { return LocalBounds().Through(GetTransform().LocalToWorld()); }
 bool Renderer::MovesAlone() const { return false; }
+bool Renderer::BoxIsOld() const { return false; }
 void Renderer::BoxChanged() { RendererTable::All().BoxChanged(*this); }
 
 Bounds Renderer::WorldBounds() const { return DrawnWorldBox(); }
@@ -159,6 +160,12 @@ void MeshRenderer::SetMesh(Mesh* mesh) {
 Bounds MeshRenderer::DrawnBox() const {
     const Mesh* mesh = mesh_.Get();
     return mesh ? mesh->Data().box : Bounds();
+}
+
+bool MeshRenderer::BoxIsOld() const {
+    const Mesh* mesh = mesh_.Get();
+    const uint32_t version = mesh ? mesh->Version(Channels::Box) : 0;
+    return std::exchange(boxVersion_, version) != version;
 }
 
 void MeshRenderer::Collect(const View&, DrawList& list) {

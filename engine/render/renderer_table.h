@@ -39,6 +39,7 @@ private:
     std::vector<uint32_t> layers_;    // one bit each
     std::vector<Renderer*> changed_;  // boxes to be found anew
     std::vector<Renderer*> restless_;
+    uint32_t boxEdits_ = 0;              // of meshes, when their boxes were looked at last
     std::array<int64_t, 32> movedIn_{};  // the last frame for each layer
     mutable std::vector<uint8_t> outside_;
 };

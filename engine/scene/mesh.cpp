@@ -42,6 +42,7 @@ MeshData& Mesh::Edit(Channels channels, int first, int count) {
     MeshData& data = Filled();
     byCode_ = true;
     version_++;
+    if (Has(channels, Channels::Box)) boxEdits_++;
     for (uint32_t bits = uint32_t(channels); bits; bits &= bits - 1) versions_[std::countr_zero(bits)] = version_;
 
     constexpr std::size_t kRemembered = 8;

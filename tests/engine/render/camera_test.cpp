@@ -228,12 +228,16 @@ TEST_F(CameraTest, DestroyedThingsAreLeftOut) {
     EXPECT_EQ(log.messages, "");
 }
 
-TEST_F(CameraTest, OnlyEditedCornersAreUploaded) {
-    Mesh& mesh = Mesh::Create("Own", solids::Box({0.5f, 0.5f, 0.5f}, {255, 255, 255}));
-    stage.AddMesh(mesh, white);
+TEST_F(CameraTest, EditedMeshesShowAtOnce) {
+    Mesh& mesh = Mesh::Create("Own");
+    stage.AddMesh(mesh, white, {0, 0, -9});  // behind the camera
     stage.Picture();
+    MeshData box = solids::Box({0.5f, 0.5f, 0.5f}, {255, 255, 255});
+    for (Vec3& point : box.points) point.z += 9;
+    mesh.Fill(std::move(box));
+    EXPECT_EQ(PixelAt(stage.Picture(), 64, 32), Colour(1, 1, 1));
     MeshData& data = mesh.Edit(Channels::Points, 0, 24);
-    for (Vec3& point : data.points) point.x += 2;
+    for (Vec3& point : data.points) point.x += 2;  // only these are uploaded
     mesh.RecalculateBox();
     const Image image = stage.Picture();
     EXPECT_EQ(PixelAt(image, 64, 32), Colour(0, 0, 0));
