@@ -18,17 +18,15 @@ namespace {
 
 using namespace engine;
 
-constexpr int kKeys = 12;
+constexpr int kKeys = 6;
 
-CacheEntry EntryFor(int number) {
-    return FileCache::Get(CacheTier::Temporary, game::CacheKeys::AiTex(std::to_string(number % kKeys)));
+CacheEntry EntryFor(int number, CacheTier tier = CacheTier::Persistent) {
+    return FileCache::Get(tier, game::CacheKeys::LevelDraft(std::to_string(number % kKeys)));
 }
 
-// The number, again and again.
+// Large, so that most of the time something is being written.
 std::string ContentOf(int number) {
-    std::string content;
-    for (int i = 0; i < 1000 + number * 7919 % 40'000; i++) content += std::to_string(number) + " ";
-    return content;
+    return std::to_string(number) + " " + std::string(std::size_t(2 + number % 3) << 20, char('a' + number % 26));
 }
 int NumberIn(std::string_view content) {  // -1: it is not whole
     int number = -1;
@@ -56,8 +54,9 @@ TEST(KilledProgram, WritesToTheCache) {
     StartIn(folder);
     std::ofstream progress(folder / "progress", std::ios::app);
     for (int number = LastWritten(folder) + 1;; number++) {
-        EntryFor(number).WriteBytes(AsBytes(ContentOf(number)));
-        FileCache::Promote(EntryFor(number).Key);
+        const CacheEntry entry = EntryFor(number, number % 3 ? CacheTier::Persistent : CacheTier::Temporary);
+        entry.WriteBytes(AsBytes(ContentOf(number)));
+        FileCache::Promote(entry.Key);
         progress << number << std::endl;
     }
 }
@@ -83,7 +82,7 @@ TEST(KilledProgram, CostsTheCacheOnlyWhatItWasWriting) {
     std::filesystem::create_directories(folder);
     Random random(1);
     for (int i = 0; i < 10; i++) {
-        RunAndKill(folder, random.Range(0, 300));
+        RunAndKill(folder, random.Range(0, 200));
         const int last = LastWritten(folder);
         ASSERT_GE(last, i);
 
