@@ -28,9 +28,10 @@ float Linear(float c) { return c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f
 // ---- Variants
 
 const device::Program* Shader::Impl::Find(const Shader& shader, const Variant& variant) {
-    for (const Compiled& compiled : programs)
-        if (compiled.variant == variant) return compiled.program ? &compiled.program : nullptr;
-    Compiled& compiled = programs.emplace_back(variant);
+    auto found = std::ranges::find(programs, variant, &Compiled::variant);
+    if (found != programs.end() && found->program) return &found->program;
+    if (found == programs.end()) found = programs.emplace(found, variant);  // else the card was started anew since then
+    Compiled& compiled = *found;
     const ShaderFile& globals = ShaderGlobals::All().file;
     const ShaderText text = WriteShader(file, globals, variant);
     const std::string fault = compiled.program.Make(text.vertex, text.fragment);
