@@ -48,7 +48,9 @@ void DamageBody::Describe(Type<DamageBody>& t) {
 void DamageWheel::OnAwake() { _pieceLayer = engine::Layers::Index("Piece"); }
 
 void DamageWheel::OnCollisionEnter(const Collision& collision) {
-    if (!damageController || IsRubble(collision, _pieceLayer)) return;
+    if (!damageController) return;
+    damageController->OnWheelPartCollisionEnter(collision);
+    if (IsRubble(collision, _pieceLayer)) return;
     (front ? damageController->onGroundFront : damageController->onGroundBack) = true;
 }
 

@@ -7,9 +7,11 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/loose_wheel_wobble.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
 
@@ -18,6 +20,7 @@ using namespace engine;
 namespace game {
 
 static constexpr double kDentInterval = 0.02;  // seconds
+static constexpr float kPowerPerSpeed = 0.05f * 6;
 
 CarController* DamageController::Car() const { return carController.Get(); }
 
@@ -44,9 +47,11 @@ float DamageController::Total() const {
 }
 
 bool DamageController::NeedsRepair() const {
-    return Total() > 0 ||
-           std::ranges::any_of(damageTargets, [](const auto& target) { return target && target->HasScrapeWear(); });
+    const auto scraped = [](const Ref<DamageTarget>& target) { return target && target->HasScrapeWear(); };
+    return Total() > 0 || std::ranges::any_of(damageTargets, scraped) || !GetLatchedFailures().empty();
 }
+
+// ---- Hits on the body
 
 void DamageController::BodyCollision(const Collision& collision) {
     const bool fromAnother = !collision.other.GetTransform().IsUnder(GetTransform());
@@ -58,19 +63,97 @@ void DamageController::BodyCollision(const Collision& collision) {
         for (const Ref<DamageTarget>& target : damageTargets)
             if (target) target->DoCollision(false, collision, true, chance);
     }
+    if (!Enabled()) return;
+
+    TruckImpact impact;
+    impact.layer = collision.other.GetObject().Layer();
+    impact.velocity = collision.relativeVelocity;
+    impact.point = GetTransform().Position();
+    if (!collision.points.empty()) {
+        impact.point = collision.points[0].point;
+        impact.normal = collision.points[0].normal;
+    }
+    const Body* own = collision.own.AttachedBody();
+    if (own) impact.pointVelocity = own->VelocityAt(impact.point);
+    if (collision.otherBody) impact.pointVelocity -= collision.otherBody->VelocityAt(impact.point);
+    if (Length(impact.pointVelocity) < 0.01f) impact.pointVelocity = impact.velocity;
+    impact.power = std::max(Length(impact.velocity), Length(impact.pointVelocity)) * kPowerPerSpeed;
+    impact.impulse = collision.impulse;
+    ForwardImpact(impact);
 }
 
 void DamageController::BodyScrape(const Collision&) {}
 
+void DamageController::ForwardImpact(const TruckImpact& impact) {
+    hardDriving.AddImpact(impact.power);
+    for (const auto& module : _modules) module->OnImpact(impact);
+}
+
+void DamageController::RattleBody(float amount) {
+    if (Time::Now() - _lastWheelJolt < 0.08) return;
+    _lastWheelJolt = Time::Now();
+    for (const Ref<DamageTarget>& target : damageTargets)
+        if (target) target->BumpRattle(amount);
+}
+
+// ---- Each physics step
+
+void DamageController::OnPhysics() {
+    if (!carController || !carController->isInit || wheels.empty()) return;
+    const bool airborne =
+        std::ranges::none_of(wheels, [](const Ref<Wheel>& wheel) { return wheel && !wheel->broken && wheel->onGroundDown; });
+    const Vec3 velocity = carController->back->Velocity();
+    hardDriving.Sample({.airborne = airborne,
+                        .speed = Length(velocity),
+                        .sideways = std::abs(Dot(velocity, GetTransform().Right())),
+                        .rpmShare = _lastRpmNorm,
+                        .load = _lastDriveLoad},
+                       *this);
+}
+
+void DamageController::DriveSample(float rpmShare, float torque) {
+    _lastRpmNorm = rpmShare;
+    _lastDriveLoad = Clamp01((std::abs(torque) - 20) / 160);
+}
+
+// ---- Repair
+
 void DamageController::ResetFailures() {
+    for (const auto& module : _modules) module->ResetState();
+    _raisedMaxStage.clear();
+    _axleSag.clear();
+    for (int axle : {0, 1}) RecomposeAxle(axle);
+
+    for (int corner = 0; corner < int(wheels.size()); corner++)
+        if (!_axleOffWheels.contains(corner)) RestoreWheel(corner);
+    const bool lostAxle = _axleOffPose[0] || _axleOffPose[1];
+    for (int axle : {0, 1})
+        if (_axleOffPose[std::size_t(axle)]) RestoreAxle(axle);
+    if (lostAxle && carController) carController->RebuildSuspensionJoints();
+
     OnRepaired.Raise();
+    wheelDamage = {};
     hitCount = 0;
+    hardDriving.Reset();
+    _lastNewFailureTime = -100;
+    for (const auto& [corner, wobble] : _looseWheels) Destroy(wobble.Get());
+    _looseWheels.clear();
+    _nextWearSample = 0;
+    _lastRepairTime = Time::Now();
+}
+
+void DamageController::OnDestroy() {
+    for (const auto& [corner, state] : _wheelOffState)
+        if (Wheel* wheel = WheelAt(corner)) Destroy(&wheel->GetObject());
+    for (const AxleLinkBreak& link : _axleLinkBreaks) Destroy(link.clone.Get());
 }
 
 void DamageController::Describe(Type<DamageController>& t) {
     t.Name("DamageController").Base<Behaviour>();
     t.Field("wheels", &DamageController::wheels);
     t.Field("carController", &DamageController::carController);
+    t.Field("failureProneness", &DamageController::failureProneness);
+    t.Field("minFailureWear", &DamageController::minFailureWear);
 }
 
 }  // namespace game

@@ -1,23 +1,39 @@
 #pragma once
 
+#include <array>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
 #include "engine/core/event.h"
 #include "engine/core/maths.h"
+#include "engine/physics/joint.h"
 #include "engine/scene/behaviour.h"
+#include "game/driving/damage/failures/failure_profile.h"
+#include "game/driving/damage/failures/hard_driving.h"
+#include "game/driving/failures/truck_failure.h"
 
 namespace engine {
 class Body;
-}
+class PhysicsMaterial;
+class Renderer;
+}  // namespace engine
 
 namespace game {
 
 class CarController;
 class DamageTarget;
+class LooseWheelWobble;
 class Wheel;
 
 // Hears of everything that can hurt a truck, and knows how it stands.
+// Corners are the places in `wheels`; axle 0 is the front one, 1 the back one.
+// Source files: damage_controller.cpp (bodywork, steps, repair), wheel_damage.cpp (hits on wheels, wheels that come off),
+// axle_damage.cpp (axles that come off, or sag), failures/raising.cpp (what may fail, and when).
 class DamageController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -27,16 +43,25 @@ public:
     std::vector<Ref<Wheel>> wheels;  // front left, front right, rear left, rear right
     Ref<CarController> carController;
 
-    bool failuresEnabled = false;  // mechanical failures may happen
+    bool failuresEnabled = true;  // mechanical failures may happen
+    DamageSeverity Severity = DamageSeverity::Spectacle;
+    float failureProneness = 0.15f, minFailureWear = 0.15f;
 
     // ---- State ----
     int destroyedWheels = 0;                                                 // that are off the truck
     int hitCount = 0;                                                        // since the last repair
     bool onGroundBody = false, onGroundFront = false, onGroundBack = false;  // bodywork and axles, not tyres
     bool TouchesGround() const { return onGroundBody || onGroundFront || onGroundBack; }
+    std::array<float, 4> wheelDamage{};
+    static constexpr int maxWheelDamage = 28;  // more, and it comes off
 
     engine::Event<engine::Body&> OnRigidbodyCollision;
     engine::Event<> OnRepaired;
+    engine::Event<int> OnWheelDetached;                   // the corner
+    engine::Event<uint8_t> OnTruckWheelRemovedAction;     // the same, for peers to be told
+    engine::Event<TruckFailureId, int> OnFailureApplied;  // with the packed parameter
+    // Takes what has failed and sees to it that every peer applies it. Without one, it is applied at once.
+    std::function<void(TruckFailureId, int param)> OnFailure;
 
     // ---- The parts that dent ----
     void Add(DamageTarget&);
@@ -50,16 +75,114 @@ public:
     // ---- What happens to the truck ----
     void BodyCollision(const engine::Collision&);
     void BodyScrape(const engine::Collision&);
-    void WheelSample(const Wheel&) {}                             // in each physics step
-    void DriveSample(float rpmShare, float torque) {}             // the same
-    void WheelCollision(const Wheel&, int layer, float power) {}  // a hard hit
+    void OnWheelPartCollisionEnter(const engine::Collision&);   // of a tyre or an axle
+    void WheelSample(const Wheel&);                             // in each physics step
+    void DriveSample(float rpmShare, float torque);             // the same
+    void WheelCollision(const Wheel&, int layer, float power);  // a hard hit
+    void WheelCollision(const Wheel&, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*);
+    void RemoveDamage(int amount);  // from wheels that are close to coming off
+    void RattleBody(float amount);
+
+    // ---- Wheels and axles ----
+    Wheel* RemoveWheel(int corner, bool broadcast);  // nullptr: there is none
+    void RestoreWheel(int corner);
+    void ApplyWheelLoose(int corner);
+    int RandomLiveWheelPoint() const;
+    void OnDestroyWheels();
+
+    void DetachAxle(int axle);
+    void RestoreAxle(int axle);                                         // its joint is made anew by the car controller
+    void SetAxleSag(TruckFailureId, int axle, float roll, float drop);  // degrees; 0 to 1
+    void ClearAxleSag(TruckFailureId);
+
+    // ---- Mechanical failures ----
+    void RaiseFailure(TruckFailureId id, int param, bool force = false) { Raise(id, param, force, force); }
+    bool TryRaiseFailure(TruckFailureId id, int param, bool bypassRarity) { return Raise(id, param, bypassRarity, false); }
+    void ApplyFailure(TruckFailureId, int param);                // without asking whether it may happen
+    int GetRaisedFailureStage(TruckFailureId, int point) const;  // -1: none
+    std::vector<TruckFailure> GetLatchedFailures() const;
+    void ApplyLatchedFailures(std::span<const TruckFailure>);
+    float FailureImpactThreshold(TruckFailureId, float baseThreshold) const;
+    float Fragility(TruckFailureId, int point);  // 0 to 2.5
+    bool RollFailureChance(TruckFailureId, int point, float baseChance, bool requireDamage);
     void ResetFailures();
+
+    void OnPhysics() override;
+    void OnDestroy() override;
 
     static void Describe(engine::Type<DamageController>&);
 
 private:
+    // How a wheel was fitted, to put it back.
+    struct WheelOffState {
+        Ref<engine::Transform> parent;
+        Vec3 localPosition;
+        engine::Quat localRot;
+        bool tireTrigger = false, offEnabled = false;
+        int offLayer = 0;
+        Ref<engine::PhysicsMaterial> tireMat, offMat;
+    };
+    struct AxleOffPose {
+        Vec3 localPos;
+        engine::Quat localRot;
+    };
+    struct AxleLinkBreak {  // a link that hangs loose: the real one is hidden
+        int axle;
+        std::vector<Ref<engine::Renderer>> hidden;
+        Ref<engine::SceneObject> clone;
+    };
+    struct AxleJointOrig {
+        engine::JointAxis roll, travel;
+        Vec3 connectedAnchor;
+        bool autoAnchor;
+    };
+    struct AxleSag {
+        float roll = 0, drop = 0;
+    };
+
+    // damage_controller.cpp
+    void ForwardImpact(const TruckImpact&);
+
+    // wheel_damage.cpp
+    Wheel* WheelAt(int corner) const;
+    int CornerOf(const Wheel&) const;
+    void PopulateWheelImpactLoads(TruckImpact&, const Wheel&, const engine::Collision*) const;
+    void TakeOff(int corner, Wheel&);
+    void PutBack(int corner, Wheel&, engine::Body&);
+
+    // axle_damage.cpp
+    engine::Body* AxleBody(int axle) const;
+    engine::ConfigurableJoint* AxleJoint(int axle) const;
+    void BreakAxleSuspensionLinks(int axle);
+    void RecomposeAxle(int axle);
+
+    // failures/raising.cpp
+    bool Raise(TruckFailureId, int param, bool bypassRarity, bool bypassMasterSwitch);
+    bool MayFailNow(TruckFailureId) const;
+    float DamageWear(TruckFailureId, int point);
+
     std::vector<Ref<DamageTarget>> damageTargets;
-    double _nextBodyCollisionTime = 0, _nextBodyScrapeTime = 0;
+    double _nextBodyCollisionTime = 0, _nextBodyScrapeTime = 0, _lastWheelJolt = -1;
+    std::array<double, 4> _nextWheelColliderHit{};
+
+    std::map<int, WheelOffState> _wheelOffState;  // by corner, as the next two
+    std::map<int, Ref<LooseWheelWobble>> _looseWheels;
+    std::set<int> _axleOffWheels;  // off because their axle is
+    std::array<std::optional<AxleOffPose>, 2> _axleOffPose;
+    std::vector<AxleLinkBreak> _axleLinkBreaks;
+    std::array<std::optional<AxleJointOrig>, 2> _axleOrig;
+    std::map<std::pair<TruckFailureId, int>, AxleSag> _axleSag;  // who asked for it, and the axle
+
+    std::vector<std::unique_ptr<ITruckFailureModule>> _modules;
+    std::map<int, int> _raisedMaxStage;  // by kind and point
+    double _lastNewFailureTime = -100, _lastRepairTime = -1000;
+    FailureProfile profile;
+    HardDriving hardDriving;
+    float _lastRpmNorm = 0, _lastDriveLoad = 0;
+    float _cachedWear = 0;
+    double _nextWearSample = 0;
+    std::array<bool, 4> _flutterPrevGrounded{};
+    std::array<float, 4> _flutterPrevComp{};
 };
 
 }  // namespace game

@@ -123,6 +123,24 @@ Task<> Report(std::vector<std::string>) {
     co_return;
 }
 
+int Corner(const std::vector<std::string>& words) {
+    if (words.size() != 1) throw ArgumentError("Say a corner or an axle");
+    return int(Number(words[0]));
+}
+// drop wheel 0: front left, front right, rear left, rear right
+Task<> DropWheel(std::vector<std::string> words) {
+    PlayerTruck().damageController->RemoveWheel(Corner(words), false);
+    co_return;
+}
+Task<> LoosenWheel(std::vector<std::string> words) {
+    PlayerTruck().damageController->ApplyWheelLoose(Corner(words));
+    co_return;
+}
+Task<> DropAxle(std::vector<std::string> words) {  // 0 front, 1 back
+    PlayerTruck().damageController->DetachAxle(Corner(words));
+    co_return;
+}
+
 Task<> RepairIt(std::vector<std::string>) {
     DamageTarget::Repair(nullptr, Parts(PlayerTruck()));
     co_return;
@@ -130,7 +148,8 @@ Task<> RepairIt(std::vector<std::string>) {
 
 const TourStep placeWall{"place wall", &PlaceWall}, removeWall{"remove wall", &RemoveWall};
 const TourStep view{"view truck", &View}, follow{"follow truck", &Follow}, expect{"expect damage", &ExpectDamage},
-    report{"report damage", &Report}, repair{"repair truck", &RepairIt};
+    report{"report damage", &Report}, dropWheel{"drop wheel", &DropWheel}, loosenWheel{"loosen wheel", &LoosenWheel},
+    dropAxle{"drop axle", &DropAxle}, repair{"repair truck", &RepairIt};
 
 }  // namespace
 }  // namespace game

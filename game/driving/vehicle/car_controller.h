@@ -84,7 +84,8 @@ public:
     void GetSteeringValues(float sensitivity);  // 0 to 1
     void SetTractionControl(bool enabled);
     bool GetTractionControl() const { return _tractionControlEnabled; }
-    float TotalWeight() const;  // kg, with the wheels
+    void RebuildSuspensionJoints() { BuildJoints(); }  // after an axle was put back
+    float TotalWeight() const;                         // kg, with the wheels
 
     // ---- Placement ----
     void MoveTo(Vec3 position, Quat rotation);

@@ -13,6 +13,7 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/mechanical_failures.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -115,8 +116,10 @@ void CarController::Initialise(bool isPlayer, float powerMultiplier, bool onHard
     isInit = true;
     for (Body* body : {&own, &rear, &fore}) body->SetKinematic(false);
     for (const Collider* collider : GetAll<Collider>(Where::Below)) TrickMachineOwner::Add(*collider, *trickController);
-    if (damageController)
+    if (damageController) {
+        damageController->failuresEnabled = !isPlayer || MechanicalFailures::ActiveForLocalPlayer();
         for (DamageTarget* target : GetAll<DamageTarget>(Where::Below)) damageController->Add(*target);
+    }
 }
 
 void CarController::InitializePhysics(Body& own, Body& fore, Body& rear) {

@@ -1,0 +1,166 @@
+// Axles that come off, or sag.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/random.h"
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/instantiate.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/failures/breakaway_part.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/wheels/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float AxleSagMaxRoll = 42, AxleSagAnchorMax = 0.35f;  // degrees, metres
+
+// What holds each axle to the chassis.
+static constexpr std::string_view AxleLinkRodNames[2][8] = {
+    {"ShockFL", "ShockFR", "RodFLb", "FLR1b", "FLR2b", "RodFRb", "FRR1b", "FRR2b"},
+    {"ShockBL", "ShockBR", "RodBLb", "BLR1b", "BLR2b", "RodBRb", "BRR1b", "BRR2b"},
+};
+
+Body* DamageController::AxleBody(int axle) const {
+    return carController ? (axle == 0 ? carController->front : carController->back).Get() : nullptr;
+}
+ConfigurableJoint* DamageController::AxleJoint(int axle) const {
+    return carController ? (axle == 0 ? carController->cFront : carController->cBack).Get() : nullptr;
+}
+
+void DamageController::DetachAxle(int axle) {
+    Body* const body = AxleBody(axle);
+    if (!body || axle < 0 || axle > 1 || _axleOffPose[std::size_t(axle)] || wheels.empty()) return;
+    const Transform &place = body->GetTransform(), &truck = carController->GetTransform();
+    _axleOffPose[std::size_t(axle)] = {place.LocalPosition(), place.LocalRotation()};
+
+    for (int corner : {2 * axle, 2 * axle + 1}) {
+        Wheel* const wheel = WheelAt(corner);
+        if (!wheel || wheel->broken) continue;
+        _axleOffWheels.insert(corner);
+        TakeOff(corner, *wheel);
+    }
+    if (Drivetrain* drivetrain = carController->drivetrain.Get())
+        (axle == 0 ? drivetrain->driveFrontCut : drivetrain->driveRearCut) = true;
+
+    (axle == 0 ? carController->cFront : carController->cBack) = nullptr;
+    for (Joint* joint : truck.Root().GetAll<Joint>(Where::Below, Inactive::Include))
+        if (&joint->GetObject() == &body->GetObject() ? joint->Connected() == carController->chassis.Get()
+                                                      : joint->Connected() == body)
+            Destroy(joint);
+
+    Random& chance = Random::Shared();
+    body->AddForce(truck.Up() * -2.5f - truck.Forward() * 1.2f + chance.InSphere() * 0.6f, Push::Velocity);
+    body->AddTorque(chance.InSphere() * 4, Push::Velocity);
+    BreakawayPart::PlayBreakFx(body->WorldCentreOfMass());
+    BreakAxleSuspensionLinks(axle);
+}
+
+// The links stay on the chassis, and dangle.
+void DamageController::BreakAxleSuspensionLinks(int axle) {
+    const Transform& truck = carController->GetTransform();
+    const auto places = truck.GetAll<Transform>(Where::Below);
+    for (std::string_view name : AxleLinkRodNames[axle]) {
+        const auto found = std::ranges::find_if(places, [&](const Transform* place) { return place->Name() == name; });
+        if (found == places.end()) continue;
+        AxleLinkBreak link{axle, {}, {}};
+        for (Renderer* part : (*found)->GetAll<Renderer>(Where::Below))
+            if (part->Enabled()) link.hidden.push_back(part);
+        if (link.hidden.empty()) continue;
+
+        SceneObject& clone = Instantiate((*found)->GetObject(), (*found)->Parent());
+        clone.SetName(std::string(name) + "_Sheared");
+        link.clone = &clone;
+        for (const Ref<Renderer>& part : link.hidden) part->SetEnabled(false);
+        BreakawayPart::Dangle(clone.GetTransform(), *carController->chassis,
+                              {.hingeAxis = clone.GetTransform().DirectionToLocal(truck.Right()),
+                               .mass = 2,
+                               .stiffness = 0.25f,
+                               .breakLoad = 999,
+                               .despawnAfter = 0,
+                               .breakForce = 9000,
+                               .breakTorque = 4000,
+                               .initialWhip = 4});
+        _axleLinkBreaks.push_back(std::move(link));
+    }
+}
+
+void DamageController::RestoreAxle(int axle) {
+    Body* const body = AxleBody(axle);
+    if (!body || axle < 0 || axle > 1) return;
+    if (auto& pose = _axleOffPose[std::size_t(axle)]) {
+        body->GetTransform().SetLocalPose(pose->localPos, pose->localRot);
+        body->SetVelocity({});
+        body->SetSpin({});
+        pose.reset();
+    }
+    for (int corner : {2 * axle, 2 * axle + 1})
+        if (Wheel* wheel = WheelAt(corner); wheel && _axleOffWheels.erase(corner)) PutBack(corner, *wheel, *body);
+    if (Drivetrain* drivetrain = carController->drivetrain.Get())
+        (axle == 0 ? drivetrain->driveFrontCut : drivetrain->driveRearCut) = false;
+
+    std::erase_if(_axleLinkBreaks, [&](const AxleLinkBreak& link) {
+        if (link.axle != axle) return false;
+        Destroy(link.clone.Get());
+        for (const Ref<Renderer>& part : link.hidden)
+            if (part) part->SetEnabled(true);
+        return true;
+    });
+}
+
+// ---- Sagging
+
+void DamageController::SetAxleSag(TruckFailureId id, int axle, float roll, float drop) {
+    ConfigurableJoint* const joint = AxleJoint(axle);
+    if (axle < 0 || axle > 1) return;
+    if (auto& original = _axleOrig[std::size_t(axle)]; joint && !original)
+        original = {joint->About(Joint::X), joint->Along(Joint::Y), joint->ConnectedAnchor(), joint->AutoAnchor()};
+    _axleSag[{id, axle}] = {roll, Clamp01(drop)};
+    RecomposeAxle(axle);
+}
+
+void DamageController::ClearAxleSag(TruckFailureId id) {
+    for (int axle : {0, 1})
+        if (_axleSag.erase({id, axle})) RecomposeAxle(axle);
+}
+
+// Rolls add up; of the drops, the deepest counts.
+void DamageController::RecomposeAxle(int axle) {
+    AxleSag sag;
+    for (const auto& [key, asked] : _axleSag) {
+        if (key.second != axle) continue;
+        sag.roll += asked.roll;
+        sag.drop = std::max(sag.drop, asked.drop);
+    }
+    ConfigurableJoint* const joint = AxleJoint(axle);
+    auto& original = _axleOrig[std::size_t(axle)];
+    if (!joint || !original) return;
+    JointAxis roll = original->roll, travel = original->travel;
+    if (std::abs(sag.roll) < 0.01f && sag.drop <= 0.001f) {
+        joint->SetAbout(Joint::X, roll);
+        joint->SetAlong(Joint::Y, travel);
+        joint->SetConnectedAnchor(original->connectedAnchor);
+        joint->SetAutoAnchor(original->autoAnchor);
+        original.reset();
+        return;
+    }
+
+    const float lean = std::clamp(sag.roll / AxleSagMaxRoll, -1.f, 1.f), worst = std::max(std::abs(lean), sag.drop);
+    joint->SetAutoAnchor(false);
+    joint->SetConnectedAnchor(original->connectedAnchor + Vec3{lean * AxleSagAnchorMax, 0, 0});
+    roll.drive.spring *= 1 - 0.7f * worst;
+    roll.drive.maxForce *= 1 - 0.5f * worst;
+    roll.drive.damper = std::max(roll.drive.damper, 0.6f * roll.drive.spring);
+    travel.drive.spring *= 1 - 0.98f * sag.drop;
+    travel.drive.damper = std::max(travel.drive.damper, 0.6f * travel.drive.spring);
+    joint->SetAbout(Joint::X, roll);
+    joint->SetAlong(Joint::Y, travel);
+}
+
+}  // namespace game

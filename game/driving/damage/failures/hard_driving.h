@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+#include <map>
+
+#include "game/driving/failures/truck_failure.h"
+
+namespace game {
+
+class DamageController;
+
+// The clock of hard driving. Nothing fails in the first half minute of it; after that, something does from time to time, and
+// gets worse as long as the driver goes on like that.
+class HardDriving {
+public:
+    HardDriving() { Reset(); }
+    void Reset();  // after a repair
+
+    struct Now {  // this physics step
+        bool airborne;
+        float speed, sideways;  // m/s
+        float rpmShare, load;   // 0 to 1
+    };
+    void AddImpact(float power) { _recentImpact += power; }
+    void Sample(const Now&, DamageController&);
+
+    void RecordPressure(TruckFailureId, int param);  // a place that takes many blows fails sooner
+    bool Allows(TruckFailureId, int point, int stage, int raisedStage) const;
+    float Seconds() const { return _hardDrivingSeconds; }
+
+private:
+    void Tick(DamageController&);
+    bool Choose(DamageController&);
+    int ChoosePoint(TruckFailureId, const DamageController&) const;
+
+    float _recentImpact = 0, _hardDrivingSeconds = 0;
+    float _nextTimedFailureUnlock = 0, _nextTimedFailureProgress = 0;  // on that clock
+
+    // The failure that runs its course now.
+    bool _timedFailureChosen = false;
+    TruckFailureId _timedFailureId = TruckFailureId::Wheel;
+    int _timedFailurePoint = 0, _timedFailureStage = -1;
+
+    struct Pressure {
+        double sampled = -1000;
+        float amount = 0;
+        int order = 0;  // in which the places were first hit
+    };
+    std::map<int, Pressure> _pressure;  // by kind and point
+};
+
+}  // namespace game

@@ -1,0 +1,307 @@
+// Hits on wheels, and wheels that come off.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/loose_wheel_wobble.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/shell/layers.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr float LooseWheelMinHit = 4, LooseWheelChance = 0.25f, LooseWheelChanceSim = 0.4f;
+constexpr double kTyreHitInterval = 0.12;  // seconds
+constexpr int kBareRimLayer = 31;
+constexpr const char* kLooseTyre = "LooseTyre";
+
+bool Holds(uint32_t mask, int layer) { return mask >> layer & 1; }
+
+PhysicsMaterial& AxleGrind() {
+    static Ref<PhysicsMaterial> shared;
+    if (!shared) {
+        shared = &PhysicsMaterial::Create("AxleGrind");
+        shared->dynamicFriction = 0.55f;
+        shared->staticFriction = 0.7f;
+        shared->bounceRule = Combine::Minimum;
+    }
+    return *shared;
+}
+
+// What a wheel has for a collider is its bare rim. One that is off still has its tyre, and rolls on that: a drum along x.
+void AddTyre(Wheel& wheel) {
+    constexpr int kSides = 16;
+    MeshData drum;
+    for (int i = 0; i < kSides; i++) {
+        const float angle = float(i) * 360 / kSides * kRadians;
+        const float y = std::cos(angle) * wheel.radius, z = std::sin(angle) * wheel.radius;
+        for (float side : {-0.5f, 0.5f}) drum.points.push_back({side * wheel.width, y, z});
+        const auto now = uint32_t(2 * i), next = uint32_t(2 * ((i + 1) % kSides));
+        for (uint32_t corner : {now, next, now + 1, next, next + 1, now + 1}) drum.indices.push_back(corner);
+    }
+    SceneObject& tyre = SceneObject::Create(kLooseTyre, &wheel.GetTransform());
+    tyre.SetLayer(kBareRimLayer);
+    auto& hull = tyre.Add<MeshCollider>();
+    hull.SetConvex(true);
+    hull.SetSharedMesh(&Mesh::Create(kLooseTyre, std::move(drum)));
+}
+
+void RemoveTyre(Wheel& wheel) {
+    Transform* tyre = wheel.GetTransform().Find(kLooseTyre);
+    if (!tyre) return;
+    Destroy(tyre->Get<MeshCollider>()->SharedMesh());
+    Destroy(&tyre->GetObject());
+}
+
+}  // namespace
+
+Wheel* DamageController::WheelAt(int corner) const {
+    return corner >= 0 && corner < int(wheels.size()) ? wheels[std::size_t(corner)].Get() : nullptr;
+}
+int DamageController::CornerOf(const Wheel& wheel) const { return std::max(int(wheel.wheelPos) - 1, 0); }
+
+int DamageController::RandomLiveWheelPoint() const {
+    const int count = std::min(int(wheels.size()), 4);
+    if (!count) return 0;
+    const int first = Random::Shared().Range(0, count);
+    for (int i = 0; i < count; i++)
+        if (const Wheel* wheel = WheelAt((first + i) % count); wheel && !wheel->broken) return (first + i) % count;
+    return first;
+}
+
+// ---- Hits
+
+void DamageController::WheelCollision(const Wheel& wheel, int layer, float power) {
+    const Body* back = carController ? carController->back.Get() : nullptr;
+    WheelCollision(wheel, layer, power, wheel.GetTransform().Position(), back ? back->Velocity() : Vec3(), nullptr);
+}
+
+void DamageController::WheelCollision(const Wheel& wheel, int layer, float power, Vec3 point, Vec3 velocity,
+                                      const Collision* collision) {
+    if (!Enabled()) return;
+    hitCount++;
+    if (!wheel.Enabled()) return;
+    if (power < 0) Log::Warning("Negative Wheel Damage Detected: " + std::to_string(power), this);
+
+    const int corner = CornerOf(wheel);
+    TruckImpact impact;
+    impact.power = power * 6;
+    impact.wheelIndex = corner;
+    impact.layer = layer;
+    impact.point = point;
+    impact.velocity = velocity;
+    impact.steer = std::abs(wheel.steering);
+    impact.lateral = std::abs(Dot(velocity, GetTransform().Right()));
+    PopulateWheelImpactLoads(impact, wheel, collision);
+    ForwardImpact(impact);
+
+    // Sideways against a wall is worst.
+    const bool onGround = Holds(Layers::Instance().ground, layer);
+    float& damage = wheelDamage[std::size_t(corner)];
+    damage += onGround ? power : power * (1 + 2.5f * Clamp01((impact.lateral - 2) / 7));
+    if (damage >= maxWheelDamage) {
+        Raise(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 1), false, false);
+    } else if (power >= LooseWheelMinHit && !_looseWheels.contains(corner)) {
+        const float chance = Severity == DamageSeverity::Sim ? LooseWheelChanceSim : LooseWheelChance;
+        if (RollFailureChance(TruckFailureId::Wheel, corner, chance * damage / maxWheelDamage, true))
+            Raise(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 0), false, false);
+    }
+}
+
+// How the blow runs through the wheel: towards the hub, along the axle, or the way it rolls.
+void DamageController::PopulateWheelImpactLoads(TruckImpact& impact, const Wheel& wheel, const Collision* collision) const {
+    const Vec3 axle = wheel.GetTransform().Right();
+    const Vec3 away = impact.point - wheel.GetTransform().Position(), fromAxle = away - axle * Dot(away, axle);
+    const Vec3 radial = Dot(fromAxle, fromAxle) < 1e-4f ? wheel.GetTransform().Up() : Normalise(fromAxle);
+    const Vec3 rolling = Normalise(Cross(axle, radial));
+
+    Vec3 blow = impact.pointVelocity = impact.velocity;
+    if (collision) {
+        if (!collision->points.empty()) {
+            const ContactPoint& first = collision->points[0];
+            const Body* own = collision->own.AttachedBody();
+            impact.normal = first.normal;
+            impact.pointVelocity = own ? own->VelocityAt(first.point) : Vec3();
+            if (collision->otherBody) impact.pointVelocity -= collision->otherBody->VelocityAt(first.point);
+        }
+        impact.impulse = collision->impulse;
+        if (Dot(impact.impulse, impact.impulse) > 1e-4f) blow = impact.impulse;
+        else if (Dot(impact.pointVelocity, impact.pointVelocity) > 1e-4f) blow = impact.pointVelocity;
+    }
+    if (Length(blow) <= 1e-4f) return;
+    const Vec3 way = Normalise(blow);
+    impact.radialLoad = std::abs(Dot(radial, way));
+    impact.axialLoad = std::abs(Dot(axle, way));
+    impact.longitudinalLoad = std::abs(Dot(rolling, way));
+    const float lever = std::max(Length(fromAxle) / std::max(wheel.radius, 0.1f), 0.35f);
+    impact.offAxisLoad = Clamp01((impact.axialLoad + 0.65f * impact.longitudinalLoad) * lever);
+}
+
+void DamageController::OnWheelPartCollisionEnter(const Collision& collision) {
+    if (!Enabled() || !carController) return;
+    const auto hit = std::ranges::find_if(wheels, [&](const Ref<Wheel>& wheel) {
+        return wheel && !wheel->broken && wheel->tireCollider.Get() == &collision.own;
+    });
+    if (hit == wheels.end() || collision.points.empty()) return;
+    const Wheel& wheel = **hit;
+    const Vec3 velocity = collision.relativeVelocity, point = collision.points[0].point;
+    const float speed = std::max(std::abs(Dot(velocity, collision.points[0].normal)), 0.5f * Length(velocity));
+    const float power = speed * 0.08f;
+    const int layer = collision.other.GetObject().Layer();
+    if (power <= 0.08f || !Holds(Layers::Instance().wall, layer)) return;
+
+    // Farther in than the tyre is wide, it is the axle that was hit.
+    const Vec3 centre = wheel.GetTransform().Position();
+    const Vec3 inwards = Normalise(carController->GetTransform().Position() - centre);
+    if (Dot(inwards, point - centre) > std::max(0.65f * wheel.width, 0.35f)) return;
+    double& next = _nextWheelColliderHit[std::size_t(CornerOf(wheel))];
+    if (!Time::Reached(next)) return;
+    next = Time::Now() + kTyreHitInterval;
+    WheelCollision(wheel, layer, power, point, velocity, &collision);
+}
+
+// Hard landings and slams rattle the bodywork.
+void DamageController::WheelSample(const Wheel& wheel) {
+    const auto corner = std::size_t(CornerOf(wheel));
+    if (wheel.onGroundDown) {
+        if (!_flutterPrevGrounded[corner]) {
+            const float speed = std::abs(Dot(wheel.body->Velocity(), wheel.hitDownNormal));
+            if (speed >= 0.6f) RattleBody(std::clamp((speed - 2) * 0.06f, 0.05f, 0.5f));
+        } else if (const float rate = (wheel.compression - _flutterPrevComp[corner]) / Time::Delta(); rate > 1) {
+            RattleBody(std::clamp((rate - 3) * 0.04f, 0.05f, 0.3f));
+        }
+    }
+    _flutterPrevGrounded[corner] = wheel.onGroundDown;
+    _flutterPrevComp[corner] = wheel.compression;
+}
+
+void DamageController::RemoveDamage(int amount) {
+    for (float& damage : wheelDamage)
+        if (damage > maxWheelDamage / 2) damage = std::clamp(damage - float(amount), 0.f, float(maxWheelDamage));
+}
+
+// ---- Loss
+
+void DamageController::ApplyWheelLoose(int corner) {
+    Wheel* wheel = WheelAt(corner);
+    if (!wheel || wheel->broken || _looseWheels.contains(corner) || !wheel->tireModel) return;
+    auto& wobble = wheel->tireModel->GetOrAdd<LooseWheelWobble>();
+    wobble.Init(*wheel);
+    _looseWheels[corner] = &wobble;
+}
+
+// What a wheel that is off has in common, with or without its axle.
+void DamageController::TakeOff(int corner, Wheel& wheel) {
+    const Transform& place = wheel.GetTransform();
+    WheelOffState& state = _wheelOffState[corner];
+    state.parent = place.Parent();
+    state.localPosition = place.LocalPosition();
+    state.localRot = place.LocalRotation();
+    if (const auto loose = _looseWheels.find(corner); loose != _looseWheels.end()) {
+        Destroy(loose->second.Get());
+        _looseWheels.erase(loose);
+    }
+    destroyedWheels++;
+    if (CapsuleCollider* tyre = wheel.tireCollider.Get()) {
+        state.tireTrigger = tyre->Trigger();
+        state.tireMat = tyre->Material();
+        tyre->SetTrigger(false);
+        tyre->SetMaterial(&AxleGrind());
+    }
+    if (MeshCollider* rim = wheel.tireOffCollider.Get()) {
+        state.offEnabled = rim->Enabled();
+        state.offLayer = rim->GetObject().Layer();
+        state.offMat = rim->Material();
+        rim->GetObject().SetLayer(kBareRimLayer);
+        rim->SetMaterial(&AxleGrind());
+        rim->SetEnabled(true);
+    }
+    AddTyre(wheel);
+    wheel.SetEnabled(false);
+    wheel.DeInitialise();
+    wheel.broken = true;
+    wheel.onGroundDown = false;
+    if (carController && carController->drivetrain) carController->drivetrain->RecalculateDrivetrainFraction();
+}
+
+void DamageController::PutBack(int corner, Wheel& wheel, Body& on) {
+    RemoveTyre(wheel);
+    if (const auto found = _wheelOffState.find(corner); found != _wheelOffState.end()) {
+        const WheelOffState& state = found->second;
+        if (state.parent) wheel.GetTransform().SetParent(state.parent.Get(), Keep::Local);
+        wheel.GetTransform().SetLocalPose(state.localPosition, state.localRot);
+        if (CapsuleCollider* tyre = wheel.tireCollider.Get()) {
+            tyre->SetTrigger(state.tireTrigger);
+            tyre->SetMaterial(state.tireMat.Get());
+        }
+        if (MeshCollider* rim = wheel.tireOffCollider.Get()) {
+            rim->SetEnabled(state.offEnabled);
+            rim->GetObject().SetLayer(state.offLayer);
+            rim->SetMaterial(state.offMat.Get());
+        }
+        _wheelOffState.erase(found);
+    }
+    wheel.broken = false;
+    wheel.SetEnabled(true);
+    wheel.Initialise(&on, true);
+    destroyedWheels = std::max(0, destroyedWheels - 1);
+    if (carController->drivetrain) carController->drivetrain->RecalculateDrivetrainFraction();
+}
+
+Wheel* DamageController::RemoveWheel(int corner, bool broadcast) {
+    Wheel* const wheel = WheelAt(corner);
+    if (!wheel || wheel->broken) return wheel;
+    OnWheelDetached.Raise(corner);
+
+    Transform& place = wheel->GetTransform();
+    const Body* const from = wheel->body.Get();
+    const Vec3 velocity = from ? from->VelocityAt(place.Position()) : Vec3();
+    const Vec3 spin = (from ? from->Spin() : Vec3()) + place.Right() * wheel->angularVelocity;
+    const float mass = wheel->mass;
+
+    TakeOff(corner, *wheel);
+    place.SetParent(nullptr, Keep::World);
+    auto& body = wheel->GetObject().Add<Body>();
+    body.SetMass(mass);
+    body.SetInterpolated(true);
+    body.SetSpin(spin);
+    body.SetVelocity(velocity);
+    wheel->GetObject().Add<DetachedWheelSeparationGuard>().Init(GetTransform());
+    BreakawayPart::PlayBreakFx(place.Position());
+
+    if (broadcast) OnTruckWheelRemovedAction.Raise(uint8_t(corner));
+    return wheel;
+}
+
+void DamageController::RestoreWheel(int corner) {
+    Wheel* const wheel = WheelAt(corner);
+    if (!wheel || !wheel->broken || !carController) return;
+    SceneObject& object = wheel->GetObject();
+    Destroy(object.Get<BreakawayPartBody>());
+    Destroy(object.Get<DetachedWheelSeparationGuard>());
+    Destroy(object.Get<Joint>());
+    Destroy(object.Get<Body>());
+    PutBack(corner, *wheel, corner < 2 ? *carController->front : *carController->back);
+}
+
+void DamageController::OnDestroyWheels() {
+    for (const Ref<Wheel>& wheel : wheels)
+        if (wheel) Destroy(&wheel->GetObject());
+}
+
+}  // namespace game

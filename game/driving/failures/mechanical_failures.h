@@ -1,0 +1,12 @@
+#pragma once
+
+#include "game/shell/game_mode_base.h"
+
+// Whether mechanical failures happen to the player's truck: he chooses for each way to play. They are off at first.
+namespace game::MechanicalFailures {
+
+bool Enabled(MechanicalFailureScope);
+void SetEnabled(MechanicalFailureScope, bool);
+bool ActiveForLocalPlayer();  // in what is played now
+
+}  // namespace game::MechanicalFailures

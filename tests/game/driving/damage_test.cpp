@@ -1,0 +1,155 @@
+#include <cmath>
+
+#include "engine/physics/body.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
+#include "game/driving/damage/crumple.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class DamageTest : public TruckTest {
+protected:
+    CarController& truck = NewTruckWithBody();
+    DamageController& damage = *truck.damageController;
+    DamageTarget& shell = *damage.Targets()[0];
+
+    static CarController& NewTruckWithBody() {
+        CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
+        Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"), &truck.GetTransform());
+        truck.AddController(std::make_shared<Driver>());
+        truck.Initialise(true);
+        truck.MoveToGround({0, 1, 0}, {});
+        truck.SettleOnSprings();
+        return truck;
+    }
+
+    void DriveIntoWall(float speed) {
+        SceneObject& wall = SceneObject::Create("Wall");
+        wall.SetLayer(engine::Layers::Index("Wall"));
+        wall.GetTransform().SetPosition({0, 2, 6});
+        wall.Add<BoxCollider>().SetSize({12, 6, 1});
+        Run(0.5);
+        for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()})
+            body->AddForce({0, 0, speed}, Push::Velocity);
+        for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity = speed / wheel->radius;
+        Run(1.5);
+        Destroy(&wall);
+    }
+
+    const std::vector<Vec3>& Shown(const DamageTarget& part) { return part.Get<MeshFilter>()->SharedMesh()->Data().points; }
+};
+
+TEST_F(DamageTest, AWallDentsTheFrontAndNothingElse) {
+    const std::vector<Vec3> whole = Shown(shell);
+    DriveIntoWall(15);
+    EXPECT_GT(damage.Total(), 0);
+    const std::vector<Vec3>& dented = Shown(shell);
+    float deepest = 0;
+    for (std::size_t i = 0; i < whole.size(); i++) {
+        const float moved = Distance(whole[i], dented[i]);
+        deepest = std::max(deepest, moved);
+        if (whole[i].z < 0.5f) EXPECT_EQ(moved, 0) << "at the back";
+        // Folds may add to a dent, but nothing sticks out.
+        EXPECT_LT(moved, 2 * shell.maxDeform) << "a spike";
+    }
+    EXPECT_GT(deepest, 0.15f);
+
+    std::vector<DamageTarget*> parts;
+    for (const auto& part : damage.Targets()) parts.push_back(part.Get());
+    DamageTarget::Repair(nullptr, parts);
+    EXPECT_EQ(Shown(shell), whole);
+    EXPECT_EQ(damage.Total(), 0);
+    EXPECT_FALSE(damage.NeedsRepair());
+}
+
+TEST_F(DamageTest, RecordedHitsGiveTheSameShape) {
+    DriveIntoWall(15);
+    const DamageTarget::DamageInfo record = DamageTarget::GetDamageInfo(1, std::array{&shell});
+    ASSERT_FALSE(record.hits.empty());
+    const std::vector<Vec3> dented = Shown(shell);
+    shell.RestoreTarget();
+    DamageTarget::ReplayDamage(record, std::array{&shell});
+    Run(0.1);
+    ASSERT_FALSE(shell.HasHits());  // repeated, not recorded once more
+    for (std::size_t i = 0; i < dented.size(); i++) EXPECT_LT(Distance(Shown(shell)[i], dented[i]), 0.001f);
+}
+
+TEST_F(DamageTest, HitsFromStrangersDoNoHarm) {
+    const float nan = std::nanf("");
+    DamageTarget::DamageInfo record;
+    record.hits = {{.position = {nan, 0, 0}, .direction = {0, 0, 1}, .normal = {}, .velocity = {}, .power = 1},
+                   {.position = {0, 0.8f, 2.5f}, .direction = {0, 0, kInfinity}, .normal = {}, .velocity = {}, .power = 1},
+                   {.position = {0, 0.8f, 2.5f}, .direction = {0, 0, -1000}, .normal = {}, .velocity = {}, .power = 1e30f}};
+    for (DamageTarget::Hit& hit : record.hits) hit.childId = shell.InstanceID();
+    const std::vector<Vec3> whole = Shown(shell);
+    DamageTarget::ReplayDamage(record, std::array{&shell});
+    Run(0.1);
+    for (std::size_t i = 0; i < whole.size(); i++) ASSERT_LT(Distance(Shown(shell)[i], whole[i]), 2 * shell.maxDeform);
+}
+
+TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
+    Run(0.5);
+    Wheel& wheel = *damage.wheels[1];
+    const Vec3 place = wheel.GetTransform().LocalPosition();
+    truck.chassis->SetVelocity({0, 0, 8});
+    truck.front->SetVelocity({0, 0, 8});
+    truck.back->SetVelocity({0, 0, 8});
+    EXPECT_EQ(damage.RemoveWheel(1, false), &wheel);
+    EXPECT_EQ(damage.RemoveWheel(1, false), &wheel);  // once is enough
+    EXPECT_EQ(damage.destroyedWheels, 1);
+    EXPECT_TRUE(damage.NeedsRepair());
+    Run(1);
+    EXPECT_GT(wheel.GetTransform().Position().z, 4);
+    EXPECT_GT(wheel.GetTransform().Position().y, 0.3f);  // on its tyre
+
+    damage.ResetFailures();
+    Run(1);
+    EXPECT_EQ(damage.destroyedWheels, 0);
+    EXPECT_LT(Distance(wheel.GetTransform().LocalPosition(), place), 0.001f);
+    EXPECT_TRUE(wheel.onGroundDown);
+}
+
+TEST_F(DamageTest, ALostAxleTakesItsWheelsAndComesBack) {
+    Run(0.5);
+    damage.DetachAxle(1);
+    EXPECT_EQ(damage.destroyedWheels, 2);
+    EXPECT_FALSE(damage.IsWorking());
+    EXPECT_TRUE(truck.drivetrain->driveRearCut);
+    Run(1);
+    damage.ResetFailures();
+    truck.MoveToGround({0, 1, 0}, {});
+    Run(1);
+    EXPECT_EQ(damage.destroyedWheels, 0);
+    EXPECT_FALSE(truck.drivetrain->driveRearCut);
+    for (const Ref<Wheel>& wheel : damage.wheels) EXPECT_TRUE(wheel->onGroundDown);
+}
+
+TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {
+    const auto hitHard = [&] {
+        damage.WheelCollision(*damage.wheels[0], engine::Layers::Index("Ground"), 30);
+        return damage.wheels[0]->broken;
+    };
+    damage.failuresEnabled = false;
+    EXPECT_FALSE(hitHard());
+    damage.failuresEnabled = true;
+    EXPECT_FALSE(hitHard());  // nothing fails in the first half minute of hard driving
+    damage.RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true);
+    EXPECT_TRUE(damage.wheels[0]->broken);
+    EXPECT_FALSE(damage.TryRaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true));
+}
+
+TEST(CrumpleTest, FoldsAreTheSameOnEveryMachine) {
+    EXPECT_EQ(BuckleHash(0, 0, 0), -1);
+    for (const Vec3 p : {Vec3{0.3f, -4.2f, 9.9f}, Vec3{-1e30f, 1e30f, 0}}) {
+        EXPECT_GE(Buckle(p), -1);
+        EXPECT_LE(Buckle(p), 1);
+    }
+}
+
+}  // namespace game
