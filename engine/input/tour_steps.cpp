@@ -62,21 +62,82 @@ std::optional<Vec2> Find(const std::vector<std::string>& words) {
     return Vec2(*x, *y);
 }
 
-Task<> Tap(std::vector<std::string> words) {
+Task<Vec2> Found(std::vector<std::string> words) {
     const double latest = Time::Real() + kPatience;
     std::optional<Vec2> place;
     while (!(place = Find(words))) {
         if (Time::Real() > latest) throw Error("There is nothing of this name on the screen");
         co_await NextFrame();
     }
+    co_return *place;
+}
+
+Task<> Tap(std::vector<std::string> words) {
+    const Vec2 place = co_await Found(std::move(words));
     Touchscreen& screen = OwnDevice<Touchscreen>("TourFinger");
-    screen.Queue({.id = 1, .position = *place, .phase = TouchPhase::Began});
+    screen.Queue({.id = 1, .position = place, .phase = TouchPhase::Began});
     co_await Frames(4);
-    OwnDevice<Touchscreen>("TourFinger").Queue({.id = 1, .position = *place, .phase = TouchPhase::Ended, .pressure = 0});
+    OwnDevice<Touchscreen>("TourFinger").Queue({.id = 1, .position = place, .phase = TouchPhase::Ended, .pressure = 0});
     co_await Frames(2);
 }
 
-const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap};
+// ---- The mouse: point, click, drag NAME BY_X BY_Y, roll NOTCHES
+
+Task<> MoveMouse(Vec2 to, bool isDown, Vec2 scroll) {
+    const List<Key> buttons = isDown ? List<Key>{Key::MouseLeft} : List<Key>();
+    OwnDevice<Mouse>("TourMouse").Queue({.position = to, .scroll = scroll, .buttons = buttons});
+    co_await Frames(2);
+}
+
+Task<> Point(std::vector<std::string> words) { co_await MoveMouse(co_await Found(std::move(words)), false, {}); }
+
+Task<> Click(std::vector<std::string> words) {
+    const Vec2 place = co_await Found(std::move(words));
+    for (const bool isDown : {false, true, false}) co_await MoveMouse(place, isDown, {});
+}
+
+Task<> Drag(std::vector<std::string> words) {
+    const std::optional<float> x = words.size() == 3 ? Number(words[1]) : std::nullopt, y = x ? Number(words[2]) : std::nullopt;
+    if (!y) throw ArgumentError("Say a name, and how far to the right and up");
+    const Vec2 from = co_await Found({words[0]}), way{*x, *y};
+    co_await MoveMouse(from, false, {});
+    constexpr int kSteps = 10;
+    for (int i = 0; i <= kSteps; i++) co_await MoveMouse(from + way * (float(i) / kSteps), true, {});
+    co_await MoveMouse(from + way, false, {});
+}
+
+Task<> Roll(std::vector<std::string> words) {
+    const std::optional<float> notches = words.size() == 1 ? Number(words[0]) : std::nullopt;
+    if (!notches) throw ArgumentError("Say how many notches; up is positive");
+    co_await MoveMouse(Input::MousePosition(), false, {0, *notches});
+}
+
+// ---- Texts and pads
+
+Task<> TypeText(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say one text, in quotes");
+    for (const char letter : words[0]) {
+        OwnDevice<Keyboard>("TourKeyboard").Type(char16_t(static_cast<unsigned char>(letter)));
+        co_await NextFrame();
+    }
+    co_await NextFrame();
+}
+
+// A button of a pad, for a moment: "PadA", "PadDown".
+Task<> PressPad(std::vector<std::string> words) {
+    for (int key = int(Key::PadA); words.size() == 1 && key <= int(Key::PadRight); key++)
+        if (NameOf(Key(key)) == words[0]) {
+            OwnDevice<Pad>("TourPad").Queue({.buttons = {Key(key)}});
+            co_await Frames(3);
+            OwnDevice<Pad>("TourPad").Queue({});
+            co_await Frames(2);
+            co_return;
+        }
+    throw ArgumentError("Say one button: PadA, PadDown");
+}
+
+const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap}, point{"point", &Point},
+    click{"click", &Click}, drag{"drag", &Drag}, roll{"roll", &Roll}, type{"type", &TypeText}, pad{"pad", &PressPad};
 
 }  // namespace
 }  // namespace engine

@@ -26,7 +26,8 @@ struct Source {
     const Texture* texture = nullptr;
     Rect part{0, 0, 1, 1};
     Vec2 pixels;
-    Vec4 slices;  // left, bottom, right, top, in pixels: what is not stretched
+    Vec4 slices;        // left, bottom, right, top, in pixels: what is not stretched
+    float density = 1;  // pixels a unit
 };
 Source SourceOf(const Picture& picture) {
     if (const Sprite* sprite = picture.sprite.Get()) {
@@ -37,16 +38,18 @@ Source SourceOf(const Picture& picture) {
         return {texture,
                 {part.x / width, part.y / height, part.width / width, part.height / height},
                 {part.width, part.height},
-                sprite->Border()};
+                sprite->Border(),
+                sprite->PixelsPerUnit() / 100};
     }
     const Texture* texture = picture.texture.Get();
-    return texture ? Source{texture, {0, 0, 1, 1}, {float(texture->Width()), float(texture->Height())}, {}} : Source{};
+    return texture ? Source{texture, {0, 0, 1, 1}, {float(texture->Width()), float(texture->Height())}, {}, 1} : Source{};
 }
 
 // Corners keep their size, sides are stretched along one way, and the middle both ways.
 void DrawSliced(Batch& batch, const Rect& box, const Source& source, Colour tint) {
     const Vec4& s = source.slices;
-    const float fit = std::min({1.f, box.width / std::max(s.x + s.z, 1.f), box.height / std::max(s.y + s.w, 1.f)});
+    const float unit = 1 / source.density;
+    const float fit = std::min({unit, box.width / std::max(s.x + s.z, 1.f), box.height / std::max(s.y + s.w, 1.f)});
     const float xs[] = {box.x, box.x + s.x * fit, box.x + box.width - s.z * fit, box.x + box.width};
     const float ys[] = {box.y, box.y + s.w * fit, box.y + box.height - s.y * fit, box.y + box.height};
     const Rect& part = source.part;
@@ -165,7 +168,7 @@ void DrawPicture(Batch& batch, const Rect& box, const Picture& picture, Colour t
     const Source source = SourceOf(picture);
     if (!source.texture || box.width <= 0 || box.height <= 0 || source.pixels.x <= 0 || source.pixels.y <= 0) return;
     if (!(source.slices == Vec4())) return DrawSliced(batch, box, source, tint);
-    const Vec2 tile = SizeOf(size, source.pixels, box);
+    const Vec2 tile = SizeOf(size, source.pixels / source.density, box);
     const Tiles across = TilesOf(repeat.x, PlaceOf(x, box.width - tile.x), tile.x, box.width);
     const Tiles down = TilesOf(repeat.y, PlaceOf(y, box.height - tile.y), tile.y, box.height);
     const BoxLook look{.picture = source.texture, .part = source.part, .tint = tint, .radii = radii};
