@@ -97,7 +97,8 @@ Task<> Click(std::vector<std::string> words) {
 }
 
 Task<> Drag(std::vector<std::string> words) {
-    const std::optional<float> x = words.size() == 3 ? Number(words[1]) : std::nullopt, y = x ? Number(words[2]) : std::nullopt;
+    const std::optional<float> x = words.size() == 3 ? Number(words[1]) : std::nullopt,
+                               y = x ? Number(words[2]) : std::nullopt;
     if (!y) throw ArgumentError("Say a name, and how far to the right and up");
     const Vec2 from = co_await Found({words[0]}), way{*x, *y};
     co_await MoveMouse(from, false, {});

@@ -13,6 +13,7 @@ namespace {
 
 constexpr float kSlowing = 0.05f;  // the share of its speed that is left after a second
 constexpr float kStill = 0.01f;    // units a second
+constexpr float kGone = 0.7f;      // a row of which less lies in the area is not seen: nothing cuts it off
 
 }  // namespace
 
@@ -27,7 +28,13 @@ ScrollList::Extent ScrollList::ExtentOf(const SceneObject& row) {
     return extent.top < extent.bottom ? Extent() : extent;
 }
 
+void ScrollList::OnStart() {
+    const std::vector<Transform*> below(GetTransform().Children().begin(), GetTransform().Children().end());
+    for (Transform* row : below) Add(row->GetObject());
+}
+
 void ScrollList::Add(SceneObject& row) {
+    if (std::ranges::find(rows_, Ref(&row)) != rows_.end()) return;
     row.GetTransform().SetParent(&GetTransform(), Keep::Local);
     rows_.push_back(&row);
     extents_.push_back(ExtentOf(row));
@@ -71,9 +78,9 @@ void ScrollList::Scroll(float to) {
             at.y = top - extent.top;
             place.SetLocalPosition(at);
             const float seen = std::min(top, area.Max().y) - std::max(bottom, area.Min().y);
-            const float share = height > 0 ? Clamp01(seen / height) : 0;
-            veils_[i]->SetColour(Colour::White().WithAlpha(share * share));
-            veils_[i]->Hide(share <= 0);
+            const float alpha = height > 0 ? Clamp01((seen / height - kGone) / (1 - kGone)) : 0;
+            veils_[i]->SetColour(Colour::White().WithAlpha(alpha));
+            veils_[i]->Hide(alpha <= 0);
         }
         top = bottom - spacing;
     }
