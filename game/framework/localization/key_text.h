@@ -15,7 +15,8 @@ public:
     KeyText(std::nullptr_t) {}
     template <std::size_t N> KeyText(const char (&literal)[N]) : view_(literal) {}
     template <std::size_t N> KeyText(char (&buffer)[N]) : KeyText(std::string(buffer)) {}
-    template <std::same_as<const char*> P> KeyText(const P& text) : KeyText(std::string_view(text ? text : "")) {}
+    template <std::same_as<const char*> P> KeyText(const P& text)
+        : KeyText(text ? std::string_view(text) : std::string_view()) {}
     KeyText(std::string text) : owned_(std::make_shared<const std::string>(std::move(text))), view_(*owned_) {}
     KeyText(std::string_view text) : KeyText(text.data() ? KeyText(std::string(text)) : KeyText()) {}
 
