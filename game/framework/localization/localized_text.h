@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/behaviour.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/framework/names.h"
+
+namespace VYRFramework {
+
+// Translates a label that no code looks after: a template gives the key.
+class LocalizedText final : public engine::Behaviour {
+public:
+    engine::Ref<engine::ui::canvas::Label> m_text;  // none: the one of this object
+    std::string m_localizationKey = "none";
+
+    void Set(std::string key);
+
+    void OnAwake() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<LocalizedText>&);
+
+private:
+    void ApplyLocalization();
+};
+
+}  // namespace VYRFramework
