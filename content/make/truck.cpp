@@ -113,6 +113,13 @@ private:
         return surface;
     }
 
+    // Red tells how freely a place gives way: not at all where the frame holds the body, and little over the cage.
+    static engine::Colour32 GivesWay(Vec3 p) {
+        const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y);
+        const float caged = Step(0.95f, 1.2f, p.y) * Step(1.3f, 1, std::fabs(p.z + 0.1f));
+        return engine::Colour32(Colour{(1 - held) * (1 - 0.65f * caged), 1, 1});
+    }
+
     void WriteShell(const Shape& shape) {
         const auto kindAt = [&](Vec3 p) {
             const Solid::Use use = shape.MadeBy(p);
@@ -128,11 +135,7 @@ private:
         }};
         files_.emplace(path_ + "/Primer.png", WritePng(Bake(skin, shape, bare, 256)));
 
-        // Red tells how freely a place gives way: not at all where the frame holds the body.
-        for (const Vec3 p : skin.mesh.points) {
-            const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y);
-            skin.mesh.colours.push_back(engine::Colour32(Colour{1 - held, 1, 1}));
-        }
+        for (const Vec3 p : skin.mesh.points) skin.mesh.colours.push_back(GivesWay(p));
         Add(files_, path_ + "/Shell.mesh", skin.mesh);
         Add(files_, path_ + "/Hull.mesh", Hull(skin.mesh.points));
         WritePaint("Paint", "");
@@ -146,7 +149,9 @@ private:
         const Surface surface =
             Trace({.distance = [&](Vec3 p) { return shape.Glass(p); }, .kindAt = kindAt, .box = shape.Box(), .cell = 0.12f},
                   kMostTriangles);
-        Add(files_, path_ + "/Glass.mesh", MakeSkin(surface, shape, 0).mesh);
+        engine::MeshData panes = MakeSkin(surface, shape, 0).mesh;
+        for (const Vec3 p : panes.points) panes.colours.push_back(GivesWay(p));
+        Add(files_, path_ + "/Glass.mesh", panes);
         AddPiece("Glass", "Body/glass");
     }
 
@@ -196,7 +201,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 5,
+const engine::Maker truck{".truck", 6,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

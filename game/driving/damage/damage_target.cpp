@@ -23,10 +23,8 @@ static const Property kRattle{"_RattleAmt"};  // materials of bodywork have it
 void DamageTarget::OnAwake() {
     if (started) return;
     if (!FindParts()) return SetEnabled(false);
-    if (auto* renderer = meshFilter->Get<MeshRenderer>(); renderer && renderer->SharedMaterial()) {
+    if (auto* renderer = meshFilter->Get<MeshRenderer>(); renderer && renderer->SharedMaterial())
         flexMaterial = &renderer->OwnMaterial();
-        painted = !flexMaterial->Has(kRattle);
-    }
     CopyMesh(sourceMesh->Data());
     started = true;
 
@@ -159,6 +157,7 @@ void DamageTarget::Describe(Type<DamageTarget>& t) {
     t.Field("useFlex", &DamageTarget::useFlex);
     t.Field("useDecal", &DamageTarget::useDecal);
     t.Field("chassisDamage", &DamageTarget::chassisDamage);
+    t.Field("painted", &DamageTarget::painted);
     t.Field("ignoreMeshCol", &DamageTarget::ignoreMeshCol);
     t.Field("stopAtLowestPoint", &DamageTarget::stopAtLowestPoint);
     t.Field("stopAtLowestPointOffset", &DamageTarget::stopAtLowestPointOffset);

@@ -56,6 +56,7 @@ public:
     float damageRadius = 0.6f, deformRadius = 0.7f, decalRadius = 0.4f, flexRadius = 0.4f;
     bool useFlex = false, useDecal = false;
     bool chassisDamage = false;  // wear goes into the alpha of the corners' colours instead of green
+    bool painted = false;        // the colours of its corners are for the eye: it gives way evenly, and they stay
     bool ignoreMeshCol = false;  // it needs no mesh collider
     bool stopAtLowestPoint = false;
     float stopAtLowestPointOffset = 0.2f, lowestPoint = 0;
@@ -141,7 +142,6 @@ private:
     std::vector<float> deform;  // how far it was pushed, all hits together
     std::vector<uint8_t> totalDamage, animateVerticeAdded;
     DentShading shading;
-    bool painted = false;  // its mesh has colours for the eye: it gives way evenly, and they stay as they are
 
     bool animating = false, swapColours = false, animationBypassed = false;
     double lastCollision = 0;

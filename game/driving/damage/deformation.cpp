@@ -74,7 +74,7 @@ void DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
 
     animating = true;
     animationBypassed = how.bypassAnimation;
-    if (flexMaterial && !painted) _rattleArmed = true;
+    if (flexMaterial) _rattleArmed = true;
     SetEnabled(true);
     if (didDamage) OnDeformed.Raise();
 }

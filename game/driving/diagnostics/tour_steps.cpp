@@ -72,7 +72,7 @@ Task<> Expect(std::vector<std::string> words) {
 }
 
 // place truck PlayerDrag/Start: on the ground there
-// place truck X Y Z HEADING: right there, also in the air
+// place truck X Y Z HEADING: right there, also in the air; with a fifth number leaning so far to the left, 180 on its roof
 Task<> Place(std::vector<std::string> words) {
     if (words.size() == 1) {
         const SceneObject* place = Find::ByName(words[0]);
@@ -80,8 +80,9 @@ Task<> Place(std::vector<std::string> words) {
         PlayerTruck().MoveToGround(place->GetTransform().Position(), place->GetTransform().Rotation());
         co_return;
     }
-    if (words.size() != 4) throw ArgumentError("Say a place, or x, y, z and a heading in degrees");
-    PlayerTruck().MoveTo({Number(words[0]), Number(words[1]), Number(words[2])}, Quat::Euler({0, Number(words[3]), 0}));
+    if (words.size() != 4 && words.size() != 5) throw ArgumentError("Say a place, or x, y, z and a heading in degrees");
+    const float lean = words.size() == 5 ? Number(words[4]) : 0;
+    PlayerTruck().MoveTo({Number(words[0]), Number(words[1]), Number(words[2])}, Quat::Euler({0, Number(words[3]), lean}));
     co_return;
 }
 

@@ -20,6 +20,7 @@ TEST_F(TemplatesTest, CopyRunAndGoWithoutALogLine) {
     EXPECT_FALSE(templates.empty());
     EXPECT_EQ(std::exchange(logged.messages, ""), "");
     for (const SceneObject* original : templates) {
+        if (Assets::PathOf(*original).ends_with("/skeleton")) continue;  // nothing before a recipe has filled it
         SceneObject& copy = Instantiate(*original);
         for (int frame = 0; frame < 10; frame++) Frame();
         Destroy(&copy);
