@@ -2,7 +2,6 @@
 
 #include "game/framework/util/engine_id.h"
 #include "game/framework/util/lint.h"
-#include "game/framework/util/scrolling.h"
 #include "game/framework/util/time_texts.h"
 #include "game/framework/util/vectors.h"
 #include "game/framework/util/words.h"
@@ -54,14 +53,6 @@ TEST(Vectors, TurnAboutAnAxis) {
     EXPECT_EQ(SignedAngleProjectedOnAxis({0, 7, 0}, {2, -3, 0}, {0, 5, 0}), 0);
     EXPECT_EQ(FlattenAndNormalize({3, 7, 4}), Vec3(0.6f, 0, 0.8f));
     EXPECT_EQ(FlattenAndNormalize({0, 5, 0}), Vec3());
-}
-
-TEST(Scrolling, ComesToRest) {
-    EXPECT_EQ(PredictStoppingPosition(5, 0, 0.135f), 5);
-    EXPECT_EQ(PredictStoppingPosition(5, 1, 0.135f), 5) << "too slow to move";
-    EXPECT_NEAR(PredictStoppingPosition(5, -1000, 0.135f), 5 - 1000 / -std::log(0.135f), 15);
-    EXPECT_NEAR(PredictStoppingPosition(0, 10, 1), 600, 1) << "never rests";
-    EXPECT_TRUE(std::isfinite(PredictStoppingPosition(0, 10, 2)));
 }
 
 TEST(Words, FilterLists) {
