@@ -17,6 +17,7 @@ constexpr std::string_view kShader = R"glsl(
 //! vector _ClipAcross 0 0 0 0
 //! vector _ClipDown 0 0 0 0
 //! vector _ClipSize 0 0 0 0
+//! float _Brightness 1
 //! colour _Color 1 1 1 1
 //! colour _Tint 1 1 1 1
 //! keyword CLIPPED MESH
@@ -36,7 +37,7 @@ void main() {
     uv = aUv;
     how = aUv2;
     inBatch = aPoint.xy;
-    fill = aColour;
+    fill = vec4(aColour.rgb * _Brightness, aColour.a);
 #ifndef MESH
     inBox = aBox.xy;
     half_ = aBox.zw;
