@@ -91,7 +91,8 @@ void CanvasPicture::Check() {
 
 void CanvasPicture::Cull(const Mat4& toCanvas) {
     if (Graphics(); cuts_.empty()) return;
-    std::vector<Rect> seen;
+    static std::vector<Rect> seen;
+    seen.clear();
     for (const Cut& cut : cuts_) {
         Rect rect = CoveredBy(*cut.mask->Get<RectTransform>(), toCanvas);
         if (cut.outer >= 0) {
@@ -130,23 +131,26 @@ bool CanvasPicture::Blocks(int group) const {
     return true;
 }
 
+// Closes masks until the last open one holds this one too, then opens what is missing.
+void CanvasPicture::CutBy(int cut, Batch& batch) {
+    const auto isWithin = [&](int outer) {
+        int at = cut;
+        while (at >= 0 && at != outer) at = cuts_[std::size_t(at)].outer;
+        return at == outer;
+    };
+    for (; !open_.empty() && !isWithin(open_.back()); open_.pop_back()) batch.PopClip();
+    if (cut < 0 || (!open_.empty() && open_.back() == cut)) return;
+    CutBy(cuts_[std::size_t(cut)].outer, batch);
+    const RectTransform& rect = *cuts_[std::size_t(cut)].mask->Get<RectTransform>();
+    batch.Push(rect.GetTransform().LocalToWorld());
+    batch.PushClip(rect.Local());
+    batch.Pop();
+    open_.push_back(cut);
+}
+
 void CanvasPicture::Draw(Batch& batch, const Mat4& toCanvas) {
     Collect();
     batch.Push(toCanvas);
-    std::vector<int> open;  // masks, the innermost last
-    const auto openUpTo = [&](int cut) {
-        std::vector<int> wanted;
-        for (int at = cut; at >= 0; at = cuts_[std::size_t(at)].outer) wanted.insert(wanted.begin(), at);
-        const std::size_t same = std::size_t(std::ranges::mismatch(open, wanted).in1 - open.begin());
-        for (; open.size() > same; open.pop_back()) batch.PopClip();
-        for (std::size_t i = same; i < wanted.size(); i++) {
-            const RectTransform& rect = *cuts_[std::size_t(wanted[i])].mask->Get<RectTransform>();
-            batch.Push(rect.GetTransform().LocalToWorld());
-            batch.PushClip(rect.Local());
-            batch.Pop();
-            open.push_back(wanted[i]);
-        }
-    };
     int lastGroup = -2;
     float opacity = 1;
     for (std::size_t i = 0; i < graphics_.size(); i++) {
@@ -154,12 +158,12 @@ void CanvasPicture::Draw(Batch& batch, const Mat4& toCanvas) {
         const auto [group, cut] = items_[i];
         if (group != lastGroup) opacity = Opacity(lastGroup = group);
         if (opacity <= 0 || (cut >= 0 && graphic.isCulled_)) continue;
-        if (cut != (open.empty() ? -1 : open.back())) openUpTo(cut);
+        CutBy(cut, batch);
         batch.Push(graphic.GetTransform().LocalToWorld(), opacity);
         batch.Repeat(graphic.Picture());
         batch.Pop();
     }
-    openUpTo(-1);
+    CutBy(-1, batch);
     batch.Pop();
 }
 

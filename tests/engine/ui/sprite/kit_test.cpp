@@ -176,8 +176,8 @@ TEST_F(Menu, ListsScrollByDragsThatBeginOnTheirRows) {
     const auto top = [&](int row) { return list.Rows()[std::size_t(row)]->GetTransform().Position().y; };
     const auto isSeen = [&](int row) { return !list.Rows()[std::size_t(row)]->GetAll<Part>()[1]->Hidden(); };
     EXPECT_NEAR(top(0), 0.3f, 1e-4f);
-    EXPECT_TRUE(isSeen(2));
-    EXPECT_FALSE(isSeen(3));
+    EXPECT_TRUE(isSeen(1));
+    EXPECT_FALSE(isSeen(2)) << "half of it would stick out";
 
     stage.Press({400, 150});
     for (int i = 1; i <= 4; i++) stage.Press({400, 150 + 20.f * float(i)});
