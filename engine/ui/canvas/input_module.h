@@ -76,7 +76,8 @@ protected:
 
 private:
     PointerEvent& EventOf(int pointer);
-    void Navigate(SceneObject& selected);
+    void Navigate();
+    void SelectFirst();
     void Handle(const Button&);
 
     std::vector<std::unique_ptr<PointerEvent>> pointers_;

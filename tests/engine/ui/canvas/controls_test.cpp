@@ -59,6 +59,10 @@ TEST_F(CanvasControlsTest, NeighboursLieInTheDirectionOfTheMove) {
     middle.Select();
     stage.Strike(Key::RightArrow);
     EXPECT_EQ(system->Selected(), &below.GetObject());
+    below.GetObject().SetActive(false);
+    stage.Strike(Key::RightArrow);
+    EXPECT_EQ(system->Selected(), &middle.GetObject()) << "one begins anew where the selected one is gone";
+    below.GetObject().SetActive(true);
     EXPECT_EQ(Selectable::All().size(), 4u);
     EXPECT_EQ(Selectable::All()[0], &middle) << "in the order they came";
 }
