@@ -4,8 +4,10 @@
 #include "engine/core/log.h"
 #include "engine/core/task.h"
 #include "engine/physics/body.h"
+#include "engine/render/light.h"
 #include "engine/scene/find.h"
 #include "engine/scene/instantiate.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
@@ -15,6 +17,7 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/rendering/projected_shadow.h"
 
 using namespace engine;
 
@@ -44,10 +47,23 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();
     truck->trickController->Enable();
+    PlaceShadow();
     if (auto* camera = Find::First<CameraFollow>()) {
         camera->parentRigidbody = truck->chassis;
         camera->SetLookAtTransform(truck->GetTransform());
     }
+}
+
+void TestDrive::PlaceShadow() {
+    Light* const sun = Lighting::Sun();
+    const ProjectedShadow::Settings settings{
+        .resolution = 1024,
+        .distance = 12,
+        .ignoreMask = ~Layers::Mask({"Ground"}),
+        .cullingMask = Layers::Mask({"TransparentFX", "Truck", "Shadow", "EventParticipant"}),
+        .mode = ProjectedShadowMode::Aliased,
+    };
+    ProjectedShadow::CreateOrRetarget(&truck->GetTransform(), sun ? &sun->GetTransform() : nullptr, settings, false);
 }
 
 void TestDrive::Describe(Type<TestDrive>& t) {

@@ -23,6 +23,7 @@ public:
 private:
     engine::Task<void> Begin();
     void PlaceTruck(const engine::Transform& start);
+    void PlaceShadow();
 };
 
 }  // namespace game

@@ -15,15 +15,20 @@ void main() {
 #if defined(PROJECTED_SHADOW_SOFT) || defined(PROJECTED_SHADOW_ALIASED)
     // Softer the further it falls.
     float blur = _BlurAmount * (1.0 + 8.0 * max(at.z - 0.25, 0.0));
+    #if SHADING == 0
+    shadow = 0.25 * (texture(_ShadowTex, at.xy + vec2(blur, blur * 9.0)).r + texture(_ShadowTex, at.xy + vec2(-blur, -blur * 9.0)).r +
+                     texture(_ShadowTex, at.xy + vec2(blur * 9.0, -blur)).r + texture(_ShadowTex, at.xy + vec2(-blur * 9.0, blur)).r);
+    #else
     for (int i = 0; i < 8; i++) {
         float angle = float(i) * 0.7854;
         shadow += texture(_ShadowTex, at.xy + vec2(cos(angle), sin(angle)) * blur * (i % 2 == 0 ? 16.0 : 9.0)).r;
     }
     shadow /= 9.0;
+    #endif
 #endif
     // Faces that look away from the light are dark already.
     shadow *= smoothstep(0.0, 0.25, -dot(normalize(worldNormal), normalize(_ProjectorDir.xyz)));
     shadow *= 1.0 - FogAt(distance(worldPoint, cameraPoint));
-    outColour = vec4(mix(vec3(1.0), vec3(0.15, 0.18, 0.24), shadow), 1.0);
+    outColour = vec4(mix(vec3(1.0), vec3(0.1, 0.105, 0.125), shadow), 1.0);
 }
 #endif

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/names.h"
+
+namespace engine {
+class Camera;
+class Material;
+class Projector;
+class RenderTexture;
+enum class Smooth;
+}  // namespace engine
+
+namespace VYRFramework {
+
+enum class ProjectedShadowMode { Simple = 1, Hard = 2, Aliased = 4, Soft = 8 };
+void Describe(engine::Type<ProjectedShadowMode>&);
+
+// The shadow of one truck, for machines on which the sun casts none of what moves: a camera looks along the light at the
+// truck, and a projector throws the shape that it sees onto the ground. Both follow the truck. While the sun's own shadows
+// are on, this rests.
+class ProjectedShadow final : public engine::Behaviour {
+public:
+    // What a shadow is made with. Masks are layers, as bits.
+    struct Settings {
+        int resolution = 2048;                     // pixels a side
+        float distance = 50;                       // half the side of the square on the ground, metres
+        uint32_t ignoreMask = 0, cullingMask = 0;  // where it does not fall; what casts it
+        ProjectedShadowMode mode = ProjectedShadowMode::Simple;
+
+        bool operator==(const Settings&) const;  // distances within a millionth
+    };
+
+    static ProjectedShadow& Create(engine::Transform* target, engine::Transform* light, const Settings&,
+                                   bool keepAcrossSceneLoads, bool destroyExisting = true);
+    // Takes the one that exists, if it was made with the same settings.
+    static ProjectedShadow& CreateOrRetarget(engine::Transform* target, engine::Transform* light, const Settings&,
+                                             bool keepAcrossSceneLoads);
+    static void RemoveAll();
+
+    Settings settings;  // ApplyChanges makes a change count
+    void ApplyChanges();
+
+    void SetTarget(engine::Transform*);
+    engine::Transform* Target() const { return targetTransform.Get(); }
+    void SetLightTransform(engine::Transform*);  // nullptr: stays as it is
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<ProjectedShadow>&);
+
+private:
+    void Align();
+    void RebuildShadowTexture();
+    void RebuildShaders();
+    engine::Smooth GetFilterMode() const;
+
+    engine::Ref<engine::Transform> targetTransform, lightTransform;
+    engine::Vec3 lightOffset;  // from the target
+    engine::Ref<engine::Camera> projectorCamera;
+    engine::Ref<engine::Projector> projector;
+    engine::Ref<engine::RenderTexture> shadowTexture;
+    engine::Ref<engine::Material> projectorMaterial;
+};
+
+}  // namespace VYRFramework
