@@ -28,8 +28,8 @@ in vec3 face;
 void main() {
     vec3 away = place - _StampCenter.xyz;
     vec2 at = vec2(dot(away, _StampAlong.xyz) / _HalfLen, dot(away, _StampPerp.xyz) / _HalfWidth);
-    // Not through the body to its other side.
-    if (any(greaterThan(abs(at), vec2(1.0))) || dot(face, _StampNormal.xyz) < 0.2) discard;
+    // Not through the body to its other side. The normal is that of the contact: it looks into the body.
+    if (any(greaterThan(abs(at), vec2(1.0))) || dot(face, _StampNormal.xyz) > -0.2) discard;
     if (abs(dot(away, _StampNormal.xyz)) > max(_HalfLen, _HalfWidth) * 0.75 + 0.02) discard;
     float brush = texture(_BrushTex, at * 0.5 + 0.5).r * _BrushAmt;
     if (_SliceCap > 0.0) brush = min(brush, _SliceCap);  // many strokes together bare the metal, one does not

@@ -39,7 +39,8 @@ void main() {
 #ifdef _SCRAPEREVEAL
     float bare = texture(_ScrapeMaskRT, uv).r;
     vec4 left = texture(_ScrapeDepositRT, uv);
-    c = mix(mix(c, texture(_PrimerTex, uv).rgb, bare), left.rgb, left.a);
+    vec3 below = mix(texture(_PrimerTex, uv).rgb, vec3(0.8, 0.78, 0.75), smoothstep(0.3, 0.8, bare));  // then bare metal
+    c = mix(mix(c, below, bare), left.rgb, left.a);
     gloss *= 1.0 - 0.7 * max(bare, left.a);
 #endif
 #ifdef _PAINTMASK

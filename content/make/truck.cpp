@@ -99,8 +99,8 @@ private:
     }
     void WritePaint(const std::string& name, const std::string& more) {
         Add(files_, path_ + "/" + name + ".material",
-            "material Truck/Body\n  _MainTex " + path_ + "/Paint\n  _PrimerTex " + path_ + "/Primer\n  _Smoothness 1\n" +
-                more);
+            "material Truck/Body _SCRAPEREVEAL\n  _MainTex " + path_ + "/Paint\n  _PrimerTex " + path_ +
+                "/Primer\n  _Smoothness 1\n" + more);
     }
 
     // Wide bodies get larger triangles.
@@ -201,7 +201,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 6,
+const engine::Maker truck{".truck", 7,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/scrapes/scrape_paint_mask.h"
 
 using namespace engine;
 
@@ -28,6 +29,9 @@ DentChance DentChance::Draw() {
 // A truck's controller hears of this collision too, and tells all parts of the truck at once.
 void DamageTarget::OnCollisionEnter(const Collision& collision) {
     if (!controller) DoCollision(false, collision, false);
+}
+void DamageTarget::OnCollisionStay(const Collision& collision) {
+    if (!controller) TryScrape(collision);
 }
 
 void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, bool skipNeighbourPropagation,
@@ -46,6 +50,27 @@ void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, b
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     if (speed > kLightDent) BumpRattle(0.03f * speed);
     if (!suppressStructuralDamage) Dent(collision, normal, speed, chance);
+    if (Dot(collision.relativeVelocity, collision.relativeVelocity) >= 1) Bruise(collision, normal);
+}
+
+// Paint suffers too: it is scraped where the two slide, and chipped where they only meet.
+void DamageTarget::Bruise(const Collision& collision, Vec3 normal) {
+    const Vec3 point = collision.points[0].point, velocity = collision.relativeVelocity;
+    const Vec3 slide = velocity - normal * Dot(velocity, normal);
+    if (Dot(slide, slide) > 0.25f) {
+        ScrapeAt(point, Normalise(slide), normal, Length(slide), TransferTintFrom(collision.otherBody));
+    } else if (_scrapePaint) {
+        const Transform& place = GetTransform();
+        const auto shell = SnapToShell(place.PointToLocal(point), place.DirectionToLocal(normal), 0.7225f);
+        if (shell) _scrapePaint->Enqueue(place.PointToWorld(shell->point), {}, normal, false);
+    }
+}
+
+// Two trucks that run into each other share the blow.
+float DamageTarget::TruckToTruck(const Collision& collision, Vec3 normal) const {
+    if (!body || !OtherTruckPaint(collision.otherBody)) return 1;
+    const float closing = -Dot(body->Velocity(), normal) - Dot(collision.otherBody->Velocity(), normal);
+    return 1 - 0.75f * Clamp01((closing - 1) / 5);
 }
 
 void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, const DentChance& chance) {
@@ -62,7 +87,8 @@ void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, co
                 .direction = Normalise(place.DirectionToLocal(normal) + chance.jitter * kind.jitter),
                 .normal = normal,
                 .velocity = collision.relativeVelocity,
-                .power = speed * kind.power * collideMultiplier * Lerp(kind.least, kind.most, chance.power)});
+                .power = speed * kind.power * TruckToTruck(collision, normal) * collideMultiplier *
+                         Lerp(kind.least, kind.most, chance.power)});
 }
 
 }  // namespace game

@@ -11,6 +11,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/scrapes/slide.h"
 #include "game/driving/failures/loose_wheel_wobble.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
@@ -19,7 +20,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kDentInterval = 0.02;  // seconds
+static constexpr double kDentInterval = 0.02, kScrapeInterval = 0.04;  // seconds
 static constexpr float kPowerPerSpeed = 0.05f * 6;
 
 CarController* DamageController::Car() const { return carController.Get(); }
@@ -82,7 +83,24 @@ void DamageController::BodyCollision(const Collision& collision) {
     ForwardImpact(impact);
 }
 
-void DamageController::BodyScrape(const Collision&) {}
+// Sliding along something, in each step. Where the truck only presses, nothing is scraped.
+void DamageController::BodyScrape(const Collision& collision) {
+    if (damageTargets.empty() || collision.points.empty() || !Time::Reached(_nextBodyScrapeTime)) return;
+    _nextBodyScrapeTime = Time::Now() + kScrapeInterval;
+    for (const ContactPoint& contact : collision.points) {
+        const auto slide = SlideAt(collision, contact);
+        if (!slide) continue;
+        DamageTarget* nearest = nullptr;
+        for (const Ref<DamageTarget>& target : damageTargets) {
+            if (!target || !target->started) continue;
+            const auto away = [&](const DamageTarget& part) {
+                return Distance(part.GetTransform().Position(), contact.point);
+            };
+            if (!nearest || away(*target) < away(*nearest)) nearest = target.Get();
+        }
+        if (nearest) nearest->ScrapeAt(contact.point, Normalise(*slide), contact.normal, Length(*slide), {});
+    }
+}
 
 void DamageController::ForwardImpact(const TruckImpact& impact) {
     hardDriving.AddImpact(impact.power);

@@ -30,6 +30,7 @@ void DamageTarget::OnAwake() {
 
     const Transform& place = GetTransform();
     childId = place.Parent() ? place.SiblingIndex() : 0;
+    SetupScrapePaint();
 }
 
 bool DamageTarget::FindParts() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/data/records/truck_state.h"
 #include "game/driving/damage/dent_shading.h"
+#include "game/driving/damage/scrapes/scrape_paint_mask.h"
 #include "game/driving/surfaces/surface.h"
 
 namespace engine {
@@ -38,7 +40,7 @@ struct DentMode {
 // One mesh that dents where it is hit: a part of a truck's body, or a thing that lies about.
 // Places and directions of damage are in the mesh's own space, normals and velocities in the world.
 // Source files: damage_target.cpp (life and questions), collisions.cpp (from a contact to a dent), deformation.cpp (the dent
-// itself, and how it comes to be seen), repair.cpp (records, and making it whole again).
+// itself, and how it comes to be seen), scrapes.cpp (paint that comes off), repair.cpp (records, and making it whole again).
 class DamageTarget : public engine::Behaviour, public ISurface {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -88,14 +90,18 @@ public:
     engine::Transform& MeshTransform() const { return GetTransform(); }
     bool HasHits() const { return !hits.empty(); }
     bool DeformSettled() const { return !animating; }
-    bool HasScrapeWear() const { return false; }
-    const SurfaceData& GetSurfaceData(Vec3 point) const override;  // good until the next call
+    bool HasScrapeWear() const;
+    ScrapePaintMask* ScrapePaint() const { return _scrapePaint.Get(); }  // nullptr: its paint stays
+    const SurfaceData& GetSurfaceData(Vec3 point) const override;        // good until the next call
 
     // ---- Damage ----
     void DoCollision(bool fromNeighbour, const engine::Collision&, bool skipNeighbourPropagation,
                      const DentChance& = DentChance::Draw());
     void DeformMesh(const Hit&, DentMode = {});
     void BumpRattle(float amount);
+    void TryScrape(const engine::Collision&);
+    // Slides along something: the way and the speed of that, in the world. The tint is what the other one leaves.
+    void ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed, engine::Colour tint);
 
     // ---- Records and repair ----
     static DamageInfo GetDamageInfo(int truckOID, Targets);
@@ -109,6 +115,7 @@ public:
     void OnUpdate() override;
     void OnDestroy() override;
     void OnCollisionEnter(const engine::Collision&) override;
+    void OnCollisionStay(const engine::Collision&) override;
 
     static void Describe(engine::Type<DamageTarget>&);
 
@@ -122,6 +129,22 @@ private:
 
     // collisions.cpp
     void Dent(const engine::Collision&, Vec3 normal, float speed, const DentChance&);
+
+    float TruckToTruck(const engine::Collision&, Vec3 normal) const;
+    void Bruise(const engine::Collision&, Vec3 normal);
+
+    // scrapes.cpp
+    struct Snapped {
+        Vec3 point;  // on the shell as it is now
+        std::size_t corner;
+    };
+    std::optional<Snapped> SnapToShell(Vec3 point, Vec3 normal, float maxSquared) const;
+    void SetupScrapePaint();
+    void PaintScrape(Vec3 point, Vec3 direction, Vec3 normal, engine::Colour tint);
+    const ScrapePaintMask* OtherTruckPaint(const engine::Body*) const;
+    engine::Colour TransferTintFrom(const engine::Body*) const;
+    engine::Bytes GetScrapeSaveData() const;
+    void LoadScrapeSaveData(engine::Span);
 
     // deformation.cpp
     void UpdateAnimation();
@@ -147,6 +170,13 @@ private:
     double lastCollision = 0;
     bool _rattleArmed = false;
     float _crashRattleBoost = 0, _lastRattleAmtSet = -1;
+
+    Ref<ScrapePaintMask> _scrapePaint;
+    Vec3 _lastScrapePos{1e9f, 1e9f, 1e9f};  // in the world
+    Vec3 _lastStrokeLocal, _lastStrokeDir;  // the end of the last stroke, and its way; none after a stamp
+    double _lastStrokeTime = -1, _lastSlideDeformTime = -1;
+    mutable Ref<engine::Body> _otherRbCache;  // whose paint was looked for last
+    mutable Ref<ScrapePaintMask> _otherPaintCache;
 
     mutable SurfaceData surfaceData;
     mutable bool surfaceKnown = false;

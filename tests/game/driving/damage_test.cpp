@@ -6,6 +6,7 @@
 #include "game/driving/damage/crumple.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/scrapes/scrape_stamp.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "tests/game/driving/truck_fixture.h"
 
@@ -142,6 +143,31 @@ TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {
     damage.RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true);
     EXPECT_TRUE(damage.wheels[0]->broken);
     EXPECT_FALSE(damage.TryRaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true));
+}
+
+TEST(ScrapeStampTest, HasItsFixedForm) {
+    ScrapeStamp stamp;
+    stamp.center = {0.1234f, -0.5f, 2};
+    stamp.along = {1, 0, 0};
+    stamp.normal = {0, 1, 0};
+    stamp.perp = {0, 0, 1};
+    stamp.halfLen = 0.3f;
+    stamp.halfWidth = 0.1f;
+    stamp.amount = 0.75f;
+    stamp.brushIndex = 3;
+    constexpr uint8_t kExpected[] = {1, 1, 0, 0x7B, 0, 0x0C, 0xFE, 0xD0, 7, 0x7F, 0, 0, 0, 0x7F, 0, 2, 0x3C, 0x14, 0x7D, 3};
+    const Bytes written = WriteStamps(std::array{stamp});
+    ASSERT_EQ(written.size(), std::size(kExpected));
+    for (std::size_t i = 0; i < written.size(); i++) EXPECT_EQ(uint8_t(written[i]), kExpected[i]) << i;
+
+    EXPECT_EQ(WriteStamps(ReadStamps(written)), written);
+    // Cut short, of another version, or with a count that promises more than there is.
+    EXPECT_TRUE(ReadStamps(Span(written).first(19)).empty());
+    Bytes other = written;
+    other[1] = std::byte{0xFF};
+    EXPECT_EQ(ReadStamps(other).size(), 1);
+    other[0] = std::byte{2};
+    EXPECT_TRUE(ReadStamps(other).empty());
 }
 
 TEST(CrumpleTest, FoldsAreTheSameOnEveryMachine) {

@@ -1,0 +1,127 @@
+// Paint that comes off where a body slides along something.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/scrapes/scrape_paint_mask.h"
+#include "game/driving/damage/scrapes/slide.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float ScrapeMinSpacingSqr = 0.03f;
+static constexpr int kMaskSize = 1024;
+
+std::optional<Vec3> SlideAt(const Collision& collision, const ContactPoint& contact) {
+    const Body* own = collision.own.AttachedBody();
+    Vec3 velocity = own ? own->VelocityAt(contact.point) : Vec3();
+    if (collision.otherBody) velocity -= collision.otherBody->VelocityAt(contact.point);
+    if (Dot(velocity, velocity) < 1e-4f) velocity = collision.relativeVelocity;
+    if (Dot(velocity, velocity) < 0.36f) return {};
+    const float press = Dot(velocity, contact.normal);
+    const Vec3 slide = velocity - contact.normal * press;
+    const float speed = Length(slide);
+    if (speed < 0.5f || std::abs(press) > 2.5f * speed) return {};
+    return slide;
+}
+
+void DamageTarget::SetupScrapePaint() {
+    if (!flexMaterial || !flexMaterial->Keyword("_SCRAPEREVEAL")) return;
+    _scrapePaint = &GetObject().GetOrAdd<ScrapePaintMask>();
+    _scrapePaint->Setup(*meshFilter, *flexMaterial, kMaskSize);
+}
+
+bool DamageTarget::HasScrapeWear() const { return _scrapePaint && _scrapePaint->HasStamps(); }
+
+void DamageTarget::TryScrape(const Collision& collision) {
+    if (!started || !meshFilter) return;
+    for (const ContactPoint& contact : collision.points)
+        if (const auto slide = SlideAt(collision, contact))
+            ScrapeAt(contact.point, Normalise(*slide), contact.normal, Length(*slide),
+                     TransferTintFrom(collision.otherBody));
+}
+
+void DamageTarget::ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed, Colour tint) {
+    if (!started || !meshFilter) return;
+    if (const Vec3 moved = point - _lastScrapePos; Dot(moved, moved) > ScrapeMinSpacingSqr) {
+        _lastScrapePos = point;
+        PaintScrape(point, direction, normal, tint);
+    }
+    if (suppressStructuralDamage || heavyImpactsOnly || Time::Now() - _lastSlideDeformTime < 0.08) return;
+    _lastSlideDeformTime = Time::Now();
+    DeformMesh({.position = GetTransform().PointToLocal(point),
+                .direction = GetTransform().DirectionToLocal(normal),
+                .normal = normal,
+                .velocity = {},
+                .power = std::min(speed, 8.f) * 0.01f * collideMultiplier});
+}
+
+// As long as contacts follow each other, they are joined to strokes. A jump or a sharp turn begins anew, with a stamp.
+void DamageTarget::PaintScrape(Vec3 point, Vec3 direction, Vec3 normal, Colour tint) {
+    if (!_scrapePaint) return;
+    const Transform& place = GetTransform();
+    const float reach = std::abs(normal.y) < 0.5f ? 1.69f : 0.7225f;  // squares, metres
+    const auto shell = SnapToShell(place.PointToLocal(point), place.DirectionToLocal(normal), reach);
+    if (!shell) return;
+
+    Vec3 to = shell->point;
+    const Vec3 way = to - _lastStrokeLocal;
+    const float length = Length(way);
+    const bool turned = Dot(_lastStrokeDir, _lastStrokeDir) > 0 && Dot(Normalise(way), _lastStrokeDir) < 0.35f;
+    if (length > 0.03f && length < 1.6f && Time::Now() - _lastStrokeTime < 0.6 && !turned) {
+        if (Dot(_lastStrokeDir, _lastStrokeDir) > 0) to = Lerp(to, _lastStrokeLocal + _lastStrokeDir * length, 0.4f);
+        _scrapePaint->EnqueueStroke(place.PointToWorld(_lastStrokeLocal), place.PointToWorld(to), normal);
+        _lastStrokeDir = Normalise(to - _lastStrokeLocal);
+    } else {
+        _scrapePaint->Enqueue(place.PointToWorld(to), direction, normal, true);
+        _lastStrokeDir = {};
+    }
+    _lastStrokeLocal = to;
+    _lastStrokeTime = Time::Now();
+    if (tint.a > 0) _scrapePaint->EnqueueDeposit(place.PointToWorld(to), direction, normal, tint);
+}
+
+std::optional<DamageTarget::Snapped> DamageTarget::SnapToShell(Vec3 point, Vec3 normal, float nearest) const {
+    std::optional<Snapped> found;
+    for (std::size_t i = 0; i < currentVertices.size(); i++) {
+        const Vec3 away = currentVertices[i] - point;
+        if (Dot(away, away) >= nearest) continue;
+        nearest = Dot(away, away);
+        found = {{}, i};
+    }
+    if (found) found->point = point - normal * Dot(normal, point - currentVertices[found->corner]);
+    return found;
+}
+
+// ---- Paint of others
+
+const ScrapePaintMask* DamageTarget::OtherTruckPaint(const Body* other) const {
+    if (!other || other == body.Get()) return nullptr;
+    if (other != _otherRbCache.Get()) {
+        _otherRbCache = const_cast<Body*>(other);
+        _otherPaintCache = other->Get<ScrapePaintMask>(Where::Below);
+    }
+    return _otherPaintCache.Get();
+}
+
+Colour DamageTarget::TransferTintFrom(const Body* other) const {
+    const ScrapePaintMask* paint = OtherTruckPaint(other);
+    return paint ? paint->AveragePaintColor() : Colour();
+}
+
+Bytes DamageTarget::GetScrapeSaveData() const { return _scrapePaint ? _scrapePaint->SerializeStamps() : Bytes(); }
+
+void DamageTarget::LoadScrapeSaveData(Span data) {
+    if (_scrapePaint) _scrapePaint->ReplayStamps(data);
+}
+
+}  // namespace game

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+
+namespace game {
+
+// One mark on the paint of a body: the print of a brush, in the space of its mesh. The three axes are of unit length.
+struct ScrapeStamp {
+    engine::Vec3 center, along, perp, normal;
+    float halfLen = 0, halfWidth = 0;
+    float amount = 0;    // 0 to 1
+    bool chip = false;   // a blow, not a scrape: another set of brushes
+    int brushIndex = 0;  // beyond the last brush it begins again
+    float sliceCap = 0;  // no one stroke bares more than this; 0: no limit
+    bool hole = false;
+    bool deposit = false;  // leaves a colour instead of taking paint off
+    engine::Colour tint;
+};
+
+// How stamps are saved, and sent to others: 17 bytes each. What was damaged on the way gives those that are whole.
+engine::Bytes WriteStamps(std::span<const ScrapeStamp>);  // empty for none
+std::vector<ScrapeStamp> ReadStamps(engine::Span);
+
+}  // namespace game
