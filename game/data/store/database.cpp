@@ -13,8 +13,10 @@
 #include "game/data/records/unlocks.h"
 #include "game/data/store/file_log.h"
 #include "game/data/store/levels.h"
+#include "game/data/store/recovery.h"
 #include "game/framework/diagnostics/bug.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/qa/core/snagwire.h"
 
 using namespace engine;
 
@@ -35,16 +37,39 @@ RecordStore* ObjectDb() { return objectDb.get(); }
 
 void Open() { OpenAsync().Forget(); }
 
+// A damaged store is mended on the way.
+static Task<> OpenSound() {
+    std::string damage;
+    try {
+        OpenSilent();
+        objectDb->Check();
+        co_return;
+    } catch (const DamagedStore& e) {
+        damage = e.what();
+    }
+    Close();
+    co_await RecoverStoreAsync(damage);
+    OpenSilent();
+}
+
 Task<> OpenAsync() {
     Close();
-    OpenSilent();
-    co_await DbCheck();
+    bool isFull = false;
+    try {
+        co_await OpenSound();
+    } catch (const std::exception& e) {
+        if (!IsDiskFullException(e)) throw;
+        isFull = true;
+    }
+    if (isFull) DialogUtil::ShowInfoDialog(kDiskFull, &Application::Quit, {"menu_quit", "Quit"});
+    else co_await DbCheck();
 }
 
 void OpenSilent() {
     std::filesystem::create_directories(DbPath());
     objectDb = std::make_unique<RecordStore>(DbPath());
-    dbLog = std::make_unique<FileLog>(DbPath() / "db.log");
+    dbLog = std::make_unique<FileLog>(DbPath() / kLogFile);
+    Snagwire::AddAttachmentRule("save-db", "[PersistentDataPath]/Database/External", "*", 8 << 20);
     profile = objectDb->First<Profile>([](const Profile&) { return true; }).value_or(Profile());
 }
 
@@ -58,8 +83,6 @@ void Close() {
     objectDb.reset();
     dbLog.reset();
 }
-
-static constexpr int kStarterCash = 165000;
 
 static void GiveStarterCash() {
     const bool ownsTrucks = !objectDb->All<TruckUnlocked>().empty();
@@ -84,13 +107,37 @@ Task<> DbCheck() {
     co_await NextFrame();
 }
 
-static Subscription closing;
-static const StartupHook closeAtTheEnd{Startup::BeforeFirstScene, [] {
-                                           closing = Lifecycle::Unloading.Add([] {
-                                               Close();
-                                               profile.reset();
-                                           });
-                                       }};
+// ---- While the program sleeps or nobody looks at it
+
+void RevalidateOnResume() {
+    if (!objectDb) return;
+    Bug::Breadcrumb("DATABASE: revalidating file handles on resume");
+    try {
+        objectDb->Reopen();
+    } catch (const std::exception& e) {
+        Log::Error(std::string("[Database] Failed to reopen database after resume: ") + e.what());
+    }
+}
+
+bool RevalidatePending() { return objectDb && !objectDb->IsConnected(); }
+
+static void HandleApplicationFocusChanged(bool hasFocus) {
+    static bool wasLost = false;
+    if (hasFocus && wasLost) RevalidateOnResume();
+    wasLost = !hasFocus;
+}
+
+static void EndRun() {
+    Close();
+    profile.reset();
+    diskFullThisSession = false;
+}
+
+static Subscription focus, end;
+static const StartupHook follow{Startup::BeforeFirstScene, [] {
+                                    focus = Lifecycle::Focused.Add(&HandleApplicationFocusChanged);
+                                    end = Lifecycle::Unloading.Add(&EndRun);
+                                }};
 
 // ---- Writing
 

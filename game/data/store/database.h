@@ -18,6 +18,8 @@
 namespace game::Database {
 
 inline std::optional<GameEntities::Profile> profile;  // the player; none before the store was first open
+inline constexpr int kStarterCash = 165000;
+inline constexpr const char* kLogFile = "db.log";  // each change, a line
 
 engine::Task<> OpenAsync();  // opens it, or opens it anew; mends what is broken
 void Open();                 // the same, without waiting
@@ -64,9 +66,8 @@ template <class T> void Delete(const T& record) {
 void OpenSilent();         // without checks; throws what the database throws
 engine::Task<> DbCheck();  // what every player has from the start, and what he cannot have
 
-void RevalidateOnResume();  // the program slept: is the file still there?
-bool RevalidatePending();
-void HandleApplicationFocusChanged(bool hasFocus);
+void RevalidateOnResume();  // the program slept: the file may not be what it was. The profile stays as it is in memory
+bool RevalidatePending();   // the file cannot be reached, though the store is open. Each use tries again
 
 bool IsDiskFullException(const std::exception&);
 void NotifyDiskFull();                                // once in a run

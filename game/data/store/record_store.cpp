@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <filesystem>
+
 #include "engine/core/log.h"
 
 using namespace engine;
@@ -11,6 +13,7 @@ namespace game {
 // One table for all types: a row tells by itself what it is, so that it can be understood when the rest of the file is lost.
 // The write-ahead log keeps what a killed program had committed. Deleted data is overwritten, so that no salvage finds it.
 static constexpr const char* kPrepare = R"(
+    PRAGMA page_size = 4096;
     PRAGMA journal_mode = WAL;
     PRAGMA synchronous = NORMAL;
     PRAGMA secure_delete = ON;
@@ -18,28 +21,71 @@ static constexpr const char* kPrepare = R"(
                                        PRIMARY KEY(type, OID));
 )";
 
-RecordStore::RecordStore(Path folder) : file_(std::move(folder) / kFile), db_(file_, Sqlite::Mode::Create) {
-    db_.Run(kPrepare);
+static constexpr const char* kPut = "INSERT OR REPLACE INTO Records(type, OID, key, data) VALUES(?, ?, ?, ?)";
+
+// A new store appears as a whole, also when the program is killed meanwhile. So a file that is empty has been damaged, though
+// the database would take it for a new one.
+static Path MakeIfMissing(Path file) {
+    std::error_code missing;
+    const auto size = std::filesystem::file_size(file, missing);
+    if (missing) {
+        const Path fresh = file.parent_path() / "new";
+        std::filesystem::remove_all(fresh);
+        std::filesystem::create_directories(fresh);
+        RecordStore::Create(fresh, {});
+        std::filesystem::rename(fresh / RecordStore::kFile, file);
+        std::filesystem::remove_all(fresh);
+    } else if (size == 0) {
+        throw DamagedStore("The file is empty");
+    }
+    return file;
+}
+
+RecordStore::RecordStore(Path folder) : file_(MakeIfMissing(std::move(folder) / kFile)) {
+    Sqlite::Query row(Db(), "SELECT type, max(OID) FROM Records GROUP BY type");
+    while (row.Next()) lastOID_.emplace(row.Text(0), int(row.Int(1)));
+}
+
+Sqlite& RecordStore::Db() {
+    if (!db_) {
+        Sqlite db(file_, Sqlite::Mode::Write);
+        db.Run(kPrepare);
+        db_ = std::move(db);
+    }
+    return *db_;
+}
+
+void RecordStore::Create(const Path& folder, std::span<const StoredRecord> records) {
+    Sqlite db(folder / kFile, Sqlite::Mode::Create);
+    db.Run(kPrepare);
+    db.Run("BEGIN");
+    {
+        Sqlite::Query put(db, kPut);
+        for (const StoredRecord& record : records) put.Run(record.type, record.OID, record.key, record.data);
+    }
+    db.Run("COMMIT");
 }
 
 void RecordStore::Reopen() {
-    Sqlite db(file_, Sqlite::Mode::Write);
-    db.Run(kPrepare);
-    db_ = std::move(db);
+    db_.reset();
+    Db();
 }
 
-void RecordStore::Check() { db_.Run("SELECT count(*) FROM Records WHERE type = 'Profile'"); }
+void RecordStore::Check() {
+    Sqlite::Query check(Db(), "PRAGMA quick_check(1)");
+    if (check.Next() && check.Text(0) != "ok") throw DamagedStore(std::string(check.Text(0)));
+}
 
 RecordStore::Stored RecordStore::Read(std::string_view type) {
     Stored found;
-    Sqlite::Query row(db_, "SELECT OID, data FROM Records WHERE type = ? ORDER BY OID", type);
+    Sqlite::Query row(Db(), "SELECT OID, data FROM Records WHERE type = ? ORDER BY OID", type);
     while (row.Next()) found.emplace_back(int(row.Int(0)), row.Blob(1));
     return found;
 }
 
 RecordStore::Stored RecordStore::Read(std::string_view type, std::string_view key) {
     Stored found;
-    Sqlite::Query row(db_, "SELECT OID, data FROM Records WHERE type = ? AND key = ? ORDER BY OID", type, key);
+    Sqlite::Query row(Db(), "SELECT OID, data FROM Records WHERE type = ? AND key = ? ORDER BY OID", type, key);
     while (row.Next())
         if (!waiting_.contains({type, int(row.Int(0))})) found.emplace_back(int(row.Int(0)), row.Blob(1));
     for (const auto& [id, change] : waiting_)
@@ -48,30 +94,27 @@ RecordStore::Stored RecordStore::Read(std::string_view type, std::string_view ke
 }
 
 void RecordStore::NumberRecord(std::string_view type, int& oid) {
-    auto last = lastOID_.find(type);
-    if (last == lastOID_.end()) {
-        Sqlite::Query row(db_, "SELECT max(OID) FROM Records WHERE type = ?", type);
-        last = lastOID_.emplace(type, row.Next() ? int(row.Int(0)) : 0).first;
-    }
-    if (!oid) oid = last->second + 1;
-    last->second = std::max(last->second, oid);
+    const auto found = lastOID_.find(type);
+    int& last = found != lastOID_.end() ? found->second : lastOID_[std::string(type)];
+    if (!oid) oid = last + 1;
+    last = std::max(last, oid);
 }
 
 void RecordStore::Flush() {
     if (waiting_.empty()) return;
-    db_.Run("BEGIN IMMEDIATE");
+    Db().Run("BEGIN IMMEDIATE");
     try {
-        Sqlite::Query put(db_, "INSERT OR REPLACE INTO Records(type, OID, key, data) VALUES(?, ?, ?, ?)");
-        Sqlite::Query remove(db_, "DELETE FROM Records WHERE type = ? AND OID = ?");
+        Sqlite::Query put(Db(), kPut);
+        Sqlite::Query remove(Db(), "DELETE FROM Records WHERE type = ? AND OID = ?");
         for (const auto& [id, change] : waiting_) {
             if (change.data.empty()) remove.Run(id.first, id.second);
             else put.Run(id.first, id.second, change.key, change.data);
         }
-        db_.Run("COMMIT");
+        Db().Run("COMMIT");
     } catch (...) {
         const std::exception_ptr failure = std::current_exception();
         try {
-            db_.Run("ROLLBACK");
+            Db().Run("ROLLBACK");
         } catch (const StoreError&) {  // the database has done so by itself
         }
         std::rethrow_exception(failure);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -24,6 +25,8 @@ inline GoalBuilder Goal(std::string key, std::string description, std::string in
     return {std::move(key), std::move(description), std::move(instructions)};
 }
 void MemoryMark(std::string_view label);  // for the course of the memory in use
+inline void AddAttachmentRule(std::string_view name, std::string_view path, std::string_view pattern, int64_t maximumBytes) {
+}  // files for bug reports. Nobody sends any yet
 
 }  // namespace Snagwire
 }  // namespace VYRGames::SnagwireSdk

@@ -109,4 +109,23 @@ TEST_F(DatabaseTest, TakesOffPartsThatThePlayerDoesNotOwn) {
     EXPECT_EQ(ObjectDb()->All<UpgradeAttached>().begin()->index, 0);
 }
 
+TEST_F(DatabaseTest, FindsItsFileAgainAfterASleep) {
+    profile->_cash = 7;  // not saved
+    RevalidateOnResume();
+    EXPECT_EQ(profile->cash(), 7);
+    EXPECT_FALSE(RevalidatePending());
+
+    const Path elsewhere = folder / "elsewhere";
+    std::filesystem::rename(DbPath(), elsewhere);
+    RevalidateOnResume();
+    EXPECT_TRUE(RevalidatePending());
+    EXPECT_THROW(StoreObject(TruckUnlocked(1)), StoreError);
+    EXPECT_TRUE(IsTruckUnlocked(1));  // it waits
+    std::filesystem::rename(elsewhere, DbPath());
+    Save();
+    EXPECT_FALSE(RevalidatePending());
+    OpenAgain();
+    EXPECT_TRUE(IsTruckUnlocked(1));
+}
+
 }  // namespace

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/path.h"
+
+namespace game {
+
+// A record as it lies in the file.
+struct StoredRecord {
+    std::string type;
+    int OID;
+    std::string key;
+    engine::Bytes data;
+};
+
+// Reads a store's file page by page, without the database: all records that lie on sound pages are found, whatever else is
+// broken. Any thread. The store must be closed.
+std::vector<StoredRecord> Salvage(const engine::Path& file);
+
+}  // namespace game

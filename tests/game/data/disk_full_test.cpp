@@ -1,0 +1,91 @@
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <fstream>
+
+#include "engine/core/log.h"
+#include "game/data/records/unlocks.h"
+#include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
+#include "tests/game/data/database_fixture.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+
+namespace {
+
+bool diskIsFull = false;
+
+ssize_t WriteIfThereIsRoom(int file, const void* bytes, size_t size, off_t at) {
+    if (!diskIsFull) return pwrite(file, bytes, size, at);
+    errno = ENOSPC;
+    return -1;
+}
+
+// The database asks this for every write, so that it can be tested.
+class DiskFullTest : public DatabaseTest {
+protected:
+    DiskFullTest() {
+        sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
+        for (const char* call : {"pwrite", "pwrite64"})
+            system->xSetSystemCall(system, call, reinterpret_cast<sqlite3_syscall_ptr>(&WriteIfThereIsRoom));
+        dialogs_ = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
+            dialogs += entry.message.find("is your internal disk full") != std::string::npos;
+        });
+    }
+    ~DiskFullTest() override {
+        diskIsFull = false;
+        sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
+        system->xSetSystemCall(system, nullptr, nullptr);
+    }
+
+    int dialogs = 0;
+
+private:
+    Subscription dialogs_;
+};
+
+TEST_F(DiskFullTest, TellsThePlayerOnceAndKeepsWhatHeDid) {
+    SetUnlockedTruck(1);
+    diskIsFull = true;
+    SetUnlockedTruck(2);
+    SpendCash(1000, "2", "truck", "");
+    SetUnlockedTruck(3);
+    EXPECT_EQ(dialogs, 1);
+    EXPECT_TRUE(IsTruckUnlocked(2));
+
+    diskIsFull = false;
+    StoreObject(*profile);
+    OpenAgain();
+    EXPECT_TRUE(IsTruckUnlocked(1) && IsTruckUnlocked(2) && IsTruckUnlocked(3));
+    EXPECT_EQ(profile->cash(), 164000);
+}
+
+TEST_F(DiskFullTest, LeavesTheOldStateToTheNextRun) {
+    SetUnlockedTruck(1);
+    diskIsFull = true;
+    SetUnlockedTruck(2);
+    Close();
+    diskIsFull = false;
+    OpenAgain();
+    EXPECT_TRUE(IsTruckUnlocked(1));
+    EXPECT_FALSE(IsTruckUnlocked(2));
+}
+
+TEST_F(DiskFullTest, MendsADamagedStoreOnlyWhenThereIsRoom) {
+    SetUnlockedTruck(1);
+    Close();
+    std::fstream(DbPath() / RecordStore::kFile, std::ios::in | std::ios::out) << "no database any more";
+    diskIsFull = true;
+    const Task<> opening = OpenAsync();
+    for (int frame = 0; frame < 60 && !opening.Done(); frame++) Frame();
+    EXPECT_FALSE(Opened());
+    EXPECT_EQ(dialogs, 1);
+    diskIsFull = false;
+    OpenAgain();
+    EXPECT_TRUE(IsTruckUnlocked(1));
+}
+
+}  // namespace

@@ -1,0 +1,111 @@
+#include "game/data/store/salvage.h"
+
+#include <algorithm>
+#include <fstream>
+#include <map>
+
+#include "engine/assets/files.h"
+#include "engine/assets/preferences.h"
+#include "game/data/records/truck_state.h"
+#include "game/data/records/unlocks.h"
+#include "game/data/store/player.h"
+#include "tests/game/data/database_fixture.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+
+namespace {
+
+class SalvageTest : public DatabaseTest {
+protected:
+    static constexpr int kTrucks = 2000;
+
+    SalvageTest() {
+        std::vector<TruckUnlocked> trucks;
+        for (int truck = 1; truck <= kTrucks; truck++) trucks.emplace_back(truck);
+        DamageInfo damage;  // on pages of its own
+        damage.truckOID = 7;
+        damage.meshState.assign(30'000, std::byte(7));
+        StoreObjects(trucks, damage);
+    }
+
+    static Path File() { return DbPath() / RecordStore::kFile; }
+    static void Write(std::size_t from, std::string_view bytes) {
+        std::fstream file(File(), std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(std::streamoff(from)) << bytes;
+    }
+    static void Overwrite(std::size_t from, std::size_t size) {
+        std::string noise(size, 0);
+        for (std::size_t i = 0; i < size; i++) noise[i] = char(i * 37 + 11);
+        Write(from, noise);
+    }
+    int Backups() const {
+        return int(std::ranges::count_if(std::filesystem::directory_iterator(folder),
+                                         [](const auto& entry) { return entry.path().extension() == ".zip"; }));
+    }
+};
+
+// One broken page costs the records on it, and nothing else.
+TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
+    Close();
+    const std::vector<StoredRecord> all = Salvage(File());
+    EXPECT_EQ(all.size(), std::size_t(kTrucks) + 2);  // the damage, level 1
+    const Bytes sound = *Files::Read(File());
+    const std::size_t pages = sound.size() / 4096;
+    ASSERT_GT(pages, 50u);
+    for (std::size_t page = 0; page < pages; page++) {
+        Overwrite(page * 4096, 4096);
+        const std::vector<StoredRecord> rest = Salvage(File());
+        EXPECT_GE(rest.size(), all.size() - 60) << page;
+        for (const StoredRecord& record : rest)
+            ASSERT_TRUE(std::ranges::any_of(all, [&](const StoredRecord& other) {
+                const bool isSame = record.data == other.data || record.type == "DamageInfo";  // which fills many pages
+                return record.type == other.type && record.OID == other.OID && isSame;
+            })) << page;
+        Write(page * 4096, AsText(sound).substr(page * 4096, 4096));
+    }
+}
+
+// Killed before the log was merged into the file.
+TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
+    const Path copy = folder / "copy.sqlite";
+    profile->_cash = 4711;
+    SaveProfile();
+    std::filesystem::copy_file(File(), copy);
+    std::filesystem::copy_file(File().string() + "-wal", copy.string() + "-wal");
+    const std::vector<StoredRecord> found = Salvage(copy);
+    const auto saved = std::ranges::find(found, "Profile", &StoredRecord::type);
+    ASSERT_NE(saved, found.end());
+    EXPECT_EQ(FromBinary<Profile>(saved->data)._cash, 4711);
+}
+
+TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
+    profile->_cash = 4711;
+    Save();
+    Preferences::Set("LIVERY_LAST_USER_ID", "somebody");
+    Close();
+    Overwrite(0, 200);  // not even a database any more
+    OpenAgain();
+    EXPECT_EQ(profile->cash(), 4711);
+    EXPECT_EQ(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks));
+    EXPECT_EQ(ObjectDb()->WithKey<DamageInfo>("7").at(0).meshState.size(), 30'000u);
+    EXPECT_EQ(Backups(), 1);
+    EXPECT_FALSE(Preferences::Has("LIVERY_LAST_USER_ID"));
+
+    Close();
+    Overwrite(5 * 4096, 4096);  // somewhere inside
+    OpenAgain();
+    EXPECT_GE(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks) - 60);
+}
+
+TEST_F(SalvageTest, BeginsAnewOnlyWhenNothingIsLeft) {
+    Close();
+    std::filesystem::resize_file(File(), 0);
+    OpenAgain();
+    EXPECT_EQ(profile->cash(), 165000);
+    EXPECT_EQ(ObjectDb()->All<SystemEvent>().begin()->evt, "database_recreated");
+    EXPECT_EQ(Backups(), 1);
+}
+
+}  // namespace
