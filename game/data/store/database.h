@@ -55,6 +55,15 @@ template <class... R> void StoreObjects(R&... records) {
 template <class T> void StoreObject(T& record) { StoreObjects(record); }
 template <class T> void StoreObject(T&& record) requires(!std::is_lvalue_reference_v<T>) { StoreObjects(record); }
 
+// For records of which there is one for each truck: the new one takes the place of the old.
+template <Bulky T> void ReplaceObject(T& record) {
+    RecordStore* const store = ObjectDb();
+    if (!store) return;
+    store->RemoveWithKey<T>(record.UniqueKey());
+    record.OID = 0;
+    StoreObjects(record);
+}
+
 // Reaches the file together with what is stored next, or when the store closes.
 template <class T> void Delete(const T& record) {
     detail::Note("DELETE", RecordStore::NameOf<T>(), record.OID, record.UniqueKey());

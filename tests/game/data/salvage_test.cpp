@@ -51,6 +51,8 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
     Close();
     const std::vector<StoredRecord> all = Salvage(File());
     EXPECT_EQ(all.size(), std::size_t(kTrucks) + 2);  // the damage, level 1
+    std::map<std::pair<std::string, int>, Bytes> known;
+    for (const StoredRecord& record : all) known[{record.type, record.OID}] = record.data;
     const Bytes sound = *Files::Read(File());
     const std::size_t pages = sound.size() / 4096;
     ASSERT_GT(pages, 50u);
@@ -58,11 +60,11 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
         Overwrite(page * 4096, 4096);
         const std::vector<StoredRecord> rest = Salvage(File());
         EXPECT_GE(rest.size(), all.size() - 60) << page;
-        for (const StoredRecord& record : rest)
-            ASSERT_TRUE(std::ranges::any_of(all, [&](const StoredRecord& other) {
-                const bool isSame = record.data == other.data || record.type == "DamageInfo";  // which fills many pages
-                return record.type == other.type && record.OID == other.OID && isSame;
-            })) << page;
+        for (const StoredRecord& record : rest) {
+            const auto same = known.find({record.type, record.OID});
+            ASSERT_NE(same, known.end()) << page;
+            if (record.type != "DamageInfo") ASSERT_EQ(record.data, same->second) << page;  // that one fills many pages
+        }
         Write(page * 4096, AsText(sound).substr(page * 4096, 4096));
     }
 }

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+
+#include "game/data/records/truck_state.h"
+
+// The dents that trucks keep from run to run. Failures are logged: then a truck is sound, or keeps what it had.
+namespace game::Database {
+
+std::optional<DamageInfo> GetTruckDamage(int truckOID);
+void SaveTruckDamage(int truckOID, DamageInfo damage);  // in place of what was saved before
+
+void CondenseDamageData(DamageInfo&);  // keeps the first hundred hits, and leaves out what never hit anything
+
+}  // namespace game::Database

@@ -1,0 +1,131 @@
+#include <algorithm>
+
+#include "game/data/records/unlocks.h"
+#include "game/data/store/championships.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/truck_damage.h"
+#include "tests/game/data/database_fixture.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+
+namespace {
+
+class CareerTest : public DatabaseTest {
+protected:
+    static DragResult Run(float seconds, int level = 3) {
+        DragResult result;
+        result.level = level;
+        if (seconds > 0) result.splits = {seconds, 0, 0};
+        return result;
+    }
+    static FreestyleResult Show(int points, int level = 3) {
+        FreestyleResult result;
+        result.level = level;
+        result.points = points;
+        return result;
+    }
+};
+
+TEST_F(CareerTest, OpensLevels) {
+    EXPECT_TRUE(IsLevelUnlocked(*Level(1)));
+    EXPECT_FALSE(IsLevelUnlocked(*Level(4)));
+    EXPECT_TRUE(SetUnlockedLevel(4));
+    EXPECT_FALSE(SetUnlockedLevel(4));
+    EXPECT_TRUE(IsLevelUnlocked(*Level(4)));
+    EXPECT_EQ(FindUnlockedLevels().size(), 2u);
+}
+
+TEST_F(CareerTest, KeepsTheBestShow) {
+    EXPECT_TRUE(SetFreestyleScore(Show(5000)));
+    EXPECT_FALSE(SetFreestyleScore(Show(4000)));
+    EXPECT_TRUE(SetFreestyleScore(Show(6000)));
+    EXPECT_TRUE(SetFreestyleScore(Show(0, 5)));
+    OpenAgain();
+    EXPECT_EQ(ObjectDb()->All<FreestyleResult>().size(), 2u);
+    EXPECT_EQ(GetFreestyleScore(3)->points, 6000);
+    EXPECT_FALSE(GetFreestyleScore(5));
+    EXPECT_EQ(GetTotalFreestylePoints(), 6000);
+}
+
+TEST_F(CareerTest, KeepsTheFastestRun) {
+    for (const float seconds : {10.0f, 12.0f, 9.0f, 11.0f, 9.0f}) SetDragScore(Run(seconds));
+    EXPECT_EQ(ObjectDb()->All<DragResult>().size(), 4u);  // the 10 was beaten
+    SetDragScore(Run(0));                                 // not measured
+    EXPECT_EQ(FindBestDragResult(3)->Total(), 9);
+    SetDragScore(Run(11.25f, 4));
+    EXPECT_EQ(GetTotalDragTime(), 20250);
+
+    SetSideBySideScore(Run(8));
+    EXPECT_EQ(FindBestSideBySideResult(3)->Total(), 8);
+}
+
+TEST_F(CareerTest, RunsAChampionship) {
+    ASSERT_EQ(Events(1).size(), 16u);
+    profile->truck = 7;
+    ChampionshipResults run(1);
+    run.truck = 7;
+    StoreObject(run);
+    std::vector<ChampionshipEntrant> entrants;
+    std::vector<int> positions;
+    for (int truck = 1; truck <= 12; truck++) {
+        entrants.emplace_back(run.OID, truck).difficulty = float(truck);
+        positions.push_back(truck == 1 ? 99 : 14 - truck);  // 99 is no entrant, then 12, 11 ... 2
+    }
+    StoreObjects(entrants);
+
+    AddChampionshipResults(run, positions);  // the player is seventh
+    std::swap(positions[1], positions[6]);
+    AddChampionshipResults(run, positions);  // and second
+    OpenAgain();
+
+    const auto found = FindUnfinishedChampionship(1);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->nextEvent, 2);
+    EXPECT_EQ(found->eventTrophies[0], 0);
+    EXPECT_EQ(found->eventTrophies[1], 2);
+    EXPECT_EQ(GetChampionshipProgress(1).events[1], 2);
+    const auto table = FindChampionshipEntrants(found->OID);
+    EXPECT_EQ(table[0].truck, 11);  // 18 + 18
+    EXPECT_EQ(table[0].points, 36);
+    EXPECT_EQ(table[2].truck, 12);  // 25 + 5
+    EXPECT_EQ(table.back().points, 0);
+
+    const TruckAssets trucks = FindChampionshipTrucks(found->OID, Truck(7));
+    ASSERT_EQ(trucks.size(), 11u);
+    for (const TruckAsset* truck : trucks) EXPECT_EQ(truck->difficulty, float(truck->OID));
+
+    run.finished = DateTime::Now();
+    StoreObject(run);
+    EXPECT_FALSE(FindUnfinishedChampionship(1));
+}
+
+TEST_F(CareerTest, OpponentsGetHarder) {
+    const TruckAssets competitors = Trucks(14, false, nullptr);
+    competitors[12]->difficulty = 5;
+    SetDifficulties(competitors);
+    EXPECT_EQ(competitors[2]->difficulty, 0.2f);
+    EXPECT_EQ(competitors[9]->prevDifficulty, 0.7f);
+    EXPECT_EQ(competitors[12]->difficulty, 5);
+}
+
+TEST_F(CareerTest, TrucksKeepTheirDents) {
+    DamageInfo damage;
+    damage.hits.resize(150);
+    for (GameEntities::Hit& hit : damage.hits) hit.position = {1, -1, 0};
+    damage.hits[3].position = {};
+    damage.meshState.resize(5000);
+    SaveTruckDamage(7, damage);
+    damage.hits[5].power = 9;
+    SaveTruckDamage(7, damage);
+    OpenAgain();
+    const auto found = GetTruckDamage(7);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->hits.size(), 99u);
+    EXPECT_EQ(found->hits[4].power, 9);
+    EXPECT_EQ(found->meshState.size(), 5000u);
+    EXPECT_FALSE(GetTruckDamage(8));
+}
+
+}  // namespace
