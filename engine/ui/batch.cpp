@@ -36,6 +36,11 @@ struct Box2 {
     Box2 Within(const Box2& b) const {
         return {{std::max(min.x, b.min.x), std::max(min.y, b.min.y)}, {std::min(max.x, b.max.x), std::min(max.y, b.max.y)}};
     }
+    float Area() const { return max.x > min.x && max.y > min.y ? (max.x - min.x) * (max.y - min.y) : 0; }
+    bool OnPixels() const {
+        const auto whole = [](float at) { return std::abs(at - std::round(at)) < 0.002f; };
+        return whole(min.x) && whole(min.y) && whole(max.x) && whole(max.y);
+    }
     bool Holds(const Box2& b) const { return b.min.x >= min.x && b.min.y >= min.y && b.max.x <= max.x && b.max.y <= max.y; }
     bool Misses(const Box2& b) const { return b.max.x <= min.x || b.max.y <= min.y || b.min.x >= max.x || b.min.y >= max.y; }
 };
@@ -85,7 +90,11 @@ struct Batch::Impl {
         Ref<const Material> material;
         int clip;  // -1: none
         std::size_t firstCorner, firstIndex;
+        Work work;
+        float area;  // in pixels
     };
+    // Beyond this many pixels, a draw of its own costs less than a shader that can do everything.
+    static constexpr float kLarge = 40'000;
     struct Level {
         Mat4 matrix;
         Placing place;
@@ -103,7 +112,7 @@ struct Batch::Impl {
     const Level& Now() const { return levels.back(); }
 
     // Makes room in a draw with these. False: the box lies outside the clip.
-    bool Begin(const Box2& box, const Texture* texture, const Material* material) {
+    bool Begin(const Box2& box, Work work, const Texture* texture, const Material* material) {
         int clip = clipStack.empty() ? -1 : clipStack.back();
         if (clip >= 0) {
             const Clip& now = clips[std::size_t(clip)];
@@ -116,22 +125,33 @@ struct Batch::Impl {
         if (!draws.empty()) {
             Draw& last = draws.back();
             const bool anyTexture = !material && (!textureId || last.texture.IsNull());
-            if (last.clip == clip && last.material.Id() == materialId && (anyTexture || last.texture.Id() == textureId)) {
+            const float area = last.area + box.Area();
+            if (last.clip == clip && last.material.Id() == materialId && (anyTexture || last.texture.Id() == textureId) &&
+                (material || last.work == work || area < kLarge)) {
                 if (textureId) last.texture = texture;
+                if (last.work != work) last.work = Work::All;
+                last.area = area;
                 return true;
             }
         }
-        draws.push_back({texture, material, clip, corners.size(), indices.size()});
+        draws.push_back({texture, material, clip, corners.size(), indices.size(), work, box.Area()});
         return true;
     }
     uint32_t NextIndex() const { return uint32_t(corners.size() - draws.back().firstCorner); }
 
+    Box2 BoxOf(const Rect& rect) const {
+        Box2 box;
+        for (const Vec2 corner : {rect.Min(), rect.Max(), {rect.x + rect.width, rect.y}, {rect.x, rect.y + rect.height}})
+            box.Include(Now().place(corner));
+        return box;
+    }
+
     // A convex face whose corners share all but their places.
-    void AddFace(std::span<const Vec2> places, const Texture* texture, const auto& cornerAt) {
+    void AddFace(std::span<const Vec2> places, Work work, const Texture* texture, const auto& cornerAt) {
         std::array<Vec3, 4> placed;
         Box2 box;
         for (std::size_t i = 0; i < places.size(); i++) box.Include(placed[i] = Now().place(places[i]));
-        if (!Begin(box, texture, nullptr)) return;
+        if (!Begin(box, work, texture, nullptr)) return;
         const uint32_t first = NextIndex();
         for (std::size_t i = 0; i < places.size(); i++) {
             Corner corner = cornerAt(int(i));
@@ -160,66 +180,125 @@ Batch::~Batch() = default;
 
 // ---- Boxes
 
-void Batch::Box(const Rect& rect, const BoxLook& look) {
-    const Impl::Level& level = impl_->Now();
-    const Vec2 centre = rect.Centre(), half{std::abs(rect.width) / 2, std::abs(rect.height) / 2};
-    const float most = std::min(half.x, half.y);
-    const Vec4 radii{std::min(look.radii.x, most), std::min(look.radii.y, most), std::min(look.radii.z, most),
-                     std::min(look.radii.w, most)};
-    Corner corner{.colour = Faded(Colour32(look.fill), level.opacity),
-                  .how = {0, !look.picture                   ? Texels::kNone
-                             : look.picture->Premultiplied() ? Texels::kPremultiplied
-                                                             : Texels::kPlain},
-                  .half = half,
-                  .radii = radii,
-                  .border = look.border,
-                  .tint = Faded(Colour32(look.tint), level.opacity)};
+namespace {
 
-    // Smooth edges need half a pixel more on each side.
-    const float scale = level.place.Scale(), more = scale > 0 ? 0.5f / scale : 0;
-    const auto add = [&](std::span<const Vec2> fromCentre) {
+float TexelsOf(const Texture* texture) {
+    return !texture ? Texels::kNone : texture->Premultiplied() ? Texels::kPremultiplied : Texels::kPlain;
+}
+
+std::array<Vec2, 4> Block(Vec2 min, Vec2 max) { return {min, {max.x, min.y}, max, {min.x, max.y}}; }
+
+// Pictures next to it in the texture, and its far side, must not shine in at the edges.
+Edges UvLimits(const Rect& part, const Texture& texture) {
+    const float x = std::min(0.5f / float(texture.Width()), std::abs(part.width) / 2);
+    const float y = std::min(0.5f / float(texture.Height()), std::abs(part.height) / 2);
+    const auto [left, right] = std::minmax({part.x, part.x + part.width});
+    const auto [low, high] = std::minmax({part.y, part.y + part.height});
+    return {left + x, low + y, right - x, high - y};
+}
+
+}  // namespace
+
+// One box while it is drawn: its faces differ only in where they lie.
+class Batch::BoxWriter {
+public:
+    BoxWriter(Impl& batch, const Rect& rect, const BoxLook& look)
+        : batch_(batch), rect_(rect), look_(look), half_{std::abs(rect.width) / 2, std::abs(rect.height) / 2} {
+        const float scale = batch.Now().place.Scale(), most = std::min(half_.x, half_.y);
+        more_ = scale > 0 ? 0.5f / scale : 0;
+        corner_.colour = Faded(look.fill);
+        corner_.how = {0, TexelsOf(look.picture)};
+        corner_.half = half_;
+        corner_.radii = {std::min(look.radii.x, most), std::min(look.radii.y, most), std::min(look.radii.z, most),
+                         std::min(look.radii.w, most)};
+        corner_.border = look.picture ? UvLimits(look.part, *look.picture) : look.border;
+        corner_.edge = Faded(look.topColour);
+        corner_.tint = Faded(look.tint);
+    }
+
+    void Whole() { Face(Block(-Outer(), Outer())); }
+
+    // What is nothing but one colour can be drawn for much less.
+    void WithFlatMiddle() {
+        const Vec4& r = corner_.radii;
+        const Edges& b = look_.border;
+        if (!batch_.Now().place.Upright()) return Whole();
+        if (r == Vec4() && b == Edges() && batch_.BoxOf(rect_).OnPixels()) return Face(Block(-half_, half_), Work::Flat);
+        const float rim = std::max({r.x, r.y, r.z, r.w, b.left, b.top, b.right, b.bottom}) + 2 * more_;
+        const Vec2 inner{half_.x - rim, half_.y - rim}, outer = Outer();
+        if (inner.x <= 0 || inner.y <= 0 || inner.x * inner.y / (more_ * more_) < Impl::kLarge) return Whole();
+        Face(Block(-outer, {outer.x, -inner.y}));
+        Face(Block({-outer.x, -inner.y}, {-inner.x, inner.y}));
+        Face(Block({inner.x, -inner.y}, {outer.x, inner.y}));
+        Face(Block({-outer.x, inner.y}, outer));
+        Face(Block(-inner, inner), Work::Flat);
+    }
+
+    // Sides of several colours meet in mitres: each is drawn in a quadrilateral of its own.
+    void WithMitres() {
+        corner_.edge = {};
+        Whole();
+        corner_.colour = {};
+        const Edges& b = look_.border;
+        const auto outer = Block(-Outer(), Outer());
+        const auto inner = Block(Vec2{b.left, b.top} - half_, half_ - Vec2{b.right, b.bottom});
+        const Colour colours[] = {look_.topColour, look_.rightColour, look_.bottomColour, look_.leftColour};
+        const float widths[] = {b.top, b.right, b.bottom, b.left};
+        for (std::size_t side = 0; side < 4; side++) {
+            const std::size_t next = (side + 1) % 4;
+            corner_.edge = Faded(colours[side]);
+            if (widths[side] > 0) Face({outer[side], outer[next], inner[next], inner[side]});
+        }
+    }
+
+private:
+    Colour32 Faded(Colour colour) const { return ui::Faded(Colour32(colour), batch_.Now().opacity); }
+    Vec2 Outer() const { return half_ + Vec2::One() * more_; }  // smooth edges need half a pixel more on each side
+
+    void Face(const std::array<Vec2, 4>& fromCentre, Work work = Work::All) {
         std::array<Vec2, 4> places;
-        for (std::size_t i = 0; i < fromCentre.size(); i++) places[i] = centre + fromCentre[i];
-        impl_->AddFace(std::span(places).first(fromCentre.size()), look.picture, [&](int i) {
+        for (std::size_t i = 0; i < 4; i++) places[i] = rect_.Centre() + fromCentre[i];
+        batch_.AddFace(places, work, look_.picture, [&](int i) {
             const Vec2 local = fromCentre[std::size_t(i)];
-            const Vec2 share{half.x > 0 ? local.x / half.x * 0.5f + 0.5f : 0,
-                             half.y > 0 ? 0.5f - local.y / half.y * 0.5f : 0};
-            corner.local = local;
-            corner.uv = {look.part.x + share.x * look.part.width, look.part.y + share.y * look.part.height};
-            return corner;
+            const float across = half_.x > 0 ? local.x / half_.x * 0.5f + 0.5f : 0, up = half_.y > 0 ? 0.5f - local.y / half_.y * 0.5f : 0;
+            corner_.local = local;
+            corner_.uv = {look_.part.x + across * look_.part.width, look_.part.y + up * look_.part.height};
+            return corner_;
         });
-    };
-    const Vec2 outer{half.x + more, half.y + more};
-    const std::array<Vec2, 4> whole{-outer, {outer.x, -outer.y}, outer, {-outer.x, outer.y}};
-    const bool sameEdges = (look.leftColour == look.topColour || look.border.left == 0) &&
-                           (look.rightColour == look.topColour || look.border.right == 0) &&
-                           (look.bottomColour == look.topColour || look.border.bottom == 0);
-    if (sameEdges || look.border == Edges()) {
-        corner.edge = Faded(Colour32(look.topColour), level.opacity);
-        return add(whole);
     }
 
-    // The sides meet in mitres: each is drawn in a quadrilateral of its own.
-    corner.edge = {};
-    add(whole);
-    corner.colour = {};
-    corner.tint = {};
+    Impl& batch_;
+    const Rect& rect_;
+    const BoxLook& look_;
+    Vec2 half_;
+    float more_;
+    Corner corner_;
+};
+
+void Batch::Box(const Rect& rect, const BoxLook& look) {
     const Edges& b = look.border;
-    const std::array<Vec2, 4> inner{Vec2{b.left - half.x, b.top - half.y}, Vec2{half.x - b.right, b.top - half.y},
-                                    Vec2{half.x - b.right, half.y - b.bottom}, Vec2{b.left - half.x, half.y - b.bottom}};
-    const Colour colours[] = {look.topColour, look.rightColour, look.bottomColour, look.leftColour};
-    const float widths[] = {b.top, b.right, b.bottom, b.left};
-    for (std::size_t side = 0; side < 4; side++) {
-        const std::size_t next = (side + 1) % 4;
-        if (widths[side] <= 0) continue;
-        corner.edge = Faded(Colour32(colours[side]), level.opacity);
-        add(std::array{whole[side], whole[next], inner[next], inner[side]});
+    if (look.picture) {
+        BoxWriter(*impl_, rect, look).Whole();
+        if (b == Edges()) return;
+        BoxLook frame = look;  // over the picture
+        frame.picture = nullptr;
+        frame.fill = {};
+        return Box(rect, frame);
     }
+    const Colour& top = look.topColour;
+    const bool oneColour = (look.leftColour == top || b.left == 0) && (look.rightColour == top || b.right == 0) &&
+                           (look.bottomColour == top || b.bottom == 0);
+    BoxWriter box(*impl_, rect, look);
+    if (oneColour) box.WithFlatMiddle();
+    else box.WithMitres();
 }
 
 void Batch::Letter(std::span<const Vec2, 4> places, const Rect& uv, const Texture& letters, const LetterLook& look) {
-    const Corner plain{.colour = Faded(Colour32(look.colour), impl_->Now().opacity), .how = {look.grow, look.blur}};
-    impl_->AddFace(places, &letters, [&](int i) {
+    const float pixels = Distance(places[0], places[1]) * impl_->Now().place.Scale();
+    const Corner plain{.colour = Faded(Colour32(look.colour), impl_->Now().opacity),
+                       .how = {look.grow, look.blur},
+                       .radii = {uv.width * float(letters.Width()) / std::max(pixels, 1e-3f), 0, 0, 0}};
+    impl_->AddFace(places, Work::Letters, &letters, [&](int i) {
         Corner corner = plain;
         corner.uv = {uv.x + (i == 1 || i == 2 ? uv.width : 0), uv.y + (i < 2 ? uv.height : 0)};
         return corner;
@@ -232,13 +311,11 @@ void Batch::Triangles(std::span<const Vertex> vertices, std::span<const uint32_t
     const Impl::Level& level = impl_->Now();
     Box2 box;
     for (const Vertex& vertex : vertices) box.Include(level.place(vertex.at));
-    if (!impl_->Begin(box, texture, material)) return;
+    if (!impl_->Begin(box, texture ? Work::All : Work::Flat, texture, material)) return;
 
     constexpr float kBeyondAll = 1e6f;  // a box around it that cuts nothing off
-    Corner corner{.how = {0, !texture                   ? Texels::kNone
-                             : texture->Premultiplied() ? Texels::kPremultiplied
-                                                        : Texels::kPlain},
-                  .half = {kBeyondAll, kBeyondAll}};
+    Corner corner{.how = {0, TexelsOf(texture)}, .half = {kBeyondAll, kBeyondAll}};
+    if (texture) corner.border = {-kBeyondAll, -kBeyondAll, kBeyondAll, kBeyondAll};
     const uint32_t first = impl_->NextIndex();
     for (const Vertex& vertex : vertices) {
         corner.at = level.place(vertex.at);
@@ -258,14 +335,16 @@ void Batch::Repeat(const Batch& other) {
     if (other.Empty()) return;
     const Impl::Level& level = impl_->Now();
     const Box2& extent = other.impl_->extent;
+    const float scale = level.place.Scale();
     Box2 box;
     for (const Vec2 corner : {extent.min, extent.max, {extent.min.x, extent.max.y}, {extent.max.x, extent.min.y}})
         box.Include(level.place(corner));
     other.impl_->Each([&](const Impl::Draw& draw, std::span<const Corner> corners, std::span<const uint32_t> indices) {
-        if (!impl_->Begin(box, draw.texture.Get(), draw.material.Get())) return;
+        if (!impl_->Begin(box, draw.work, draw.texture.Get(), draw.material.Get())) return;
         const uint32_t first = impl_->NextIndex();
         for (const Corner& recorded : corners) {
             Corner& corner = impl_->corners.emplace_back(recorded);
+            if (corner.how.y >= 0) corner.radii.x /= std::max(scale, 1e-3f);
             corner.at = level.place({recorded.at.x, recorded.at.y});
             if (level.opacity == 1) continue;
             corner.colour = Faded(corner.colour, level.opacity);
@@ -355,7 +434,7 @@ void Batch::Send(Commands& commands) {
         if (shaped) SetClip(values, *clip);
         const Material* own = draw.material.Get();
         commands.Stream(Corner::kLayout, std::as_bytes(corners), indices,
-                        own ? *own : MaterialOf(shaped ? DrawnOn::ScreenClipped : DrawnOn::Screen), &values, pixels);
+                        own ? *own : MaterialOf(shaped ? DrawnOn::ScreenClipped : DrawnOn::Screen, draw.work), &values, pixels);
     });
     Clear();
 }
@@ -369,7 +448,7 @@ void Batch::Send(DrawList& list, const Mat4& place) {
         if (clip) SetClip(values, Shaped(*clip));
         const Material* own = draw.material.Get();
         list.Stream(Corner::kLayout, std::as_bytes(corners), indices, place,
-                    own ? *own : MaterialOf(clip ? DrawnOn::SceneClipped : DrawnOn::Scene), &values);
+                    own ? *own : MaterialOf(clip ? DrawnOn::SceneClipped : DrawnOn::Scene, draw.work), &values);
     });
     Clear();
 }

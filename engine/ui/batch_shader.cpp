@@ -20,7 +20,7 @@ constexpr std::string_view kShader = R"glsl(
 //! float _Brightness 1
 //! colour _Color 1 1 1 1
 //! colour _Tint 1 1 1 1
-//! keyword CLIPPED MESH
+//! keyword CLIPPED MESH FLAT LETTERS ON_SCREEN
 //! tag queue 3000
 //! pass cull=off blend=1,10 write=off test=_Test screen
 
@@ -69,8 +69,12 @@ vec4 Premultiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 vec4 TexelHere(vec4 texel) { return how.y < -2.5 ? texel : Premultiplied(texel); }
 
 vec4 LetterHere(float field) {
+#ifdef ON_SCREEN
+    float pixel = radii.x;
+#else
     vec2 texel = uv * vec2(textureSize(_MainTex, 0));
     float pixel = max(length(dFdx(texel)), length(dFdy(texel)));
+#endif
     return Premultiplied(fill) * Covered(-(field - 0.5) * 32.0 - how.x, pixel + how.y);
 }
 
@@ -86,19 +90,30 @@ vec4 BoxHere(vec4 texel) {
         c = picture + c * (1.0 - picture.a);
     }
     vec2 width = vec2(inBox.x < 0.0 ? border.x : border.z, inBox.y < 0.0 ? border.y : border.w);
-    float within = Covered(Outside(corner, half_ - width, max(radius - max(width.x, width.y), 0.0)), pixel);
+    if (how.y < -1.5) width = vec2(0.0);
+    vec2 inner = half_ - width + step(width, vec2(0.0)) * 1e4;  // no trace of a side that has no line
+    float within = Covered(Outside(corner, inner, max(radius - max(width.x, width.y), 0.0)), pixel);
     vec4 line = Premultiplied(edge) * (1.0 - within);
     return (line + c * (1.0 - line.a)) * Covered(Outside(corner, half_, radius), pixel);
 }
 #endif
 
 void main() {
-    vec4 texel = texture(_MainTex, uv);
+#ifdef FLAT
+    outColour = Premultiplied(fill);
+#else
+#ifdef LETTERS
+    outColour = LetterHere(textureLod(_MainTex, uv, 0.0).r);
+#else
 #ifdef MESH
+    vec4 texel = texture(_MainTex, uv);
     outColour = how.y >= 0.0 ? LetterHere(texel.r) : TexelHere(texel) * Premultiplied(fill);
     outColour *= Premultiplied(_Color * _Tint);  // the first is for materials, the second for renderers
 #else
+    vec4 texel = texture(_MainTex, how.y < -1.5 ? clamp(uv, border.xy, border.zw) : uv);
     outColour = how.y >= 0.0 ? LetterHere(texel.r) : BoxHere(texel);
+#endif
+#endif
 #endif
 #ifdef CLIPPED
     vec3 p = vec3(inBatch, 1.0);
@@ -112,15 +127,18 @@ void main() {
 )glsl";
 
 Ref<Shader> shader;
-std::array<Ref<Material>, 5> materials;
+std::array<std::array<Ref<Material>, 3>, 5> materials;
 
-Material& Make(DrawnOn on) {
+Material& Make(DrawnOn on, Work work) {
     static const Property kTest{"_Test"};
     constexpr int kOff = 0, kNearer = 4;
     if (!shader) shader = &Shader::Create("Interface", kShader);
     Material& material = Material::Create(*shader);
     material.SetKeyword("CLIPPED", on == DrawnOn::ScreenClipped || on == DrawnOn::SceneClipped);
     material.SetKeyword("MESH", on == DrawnOn::SceneMesh);
+    material.SetKeyword("FLAT", work == Work::Flat);
+    material.SetKeyword("LETTERS", work == Work::Letters);
+    material.SetKeyword("ON_SCREEN", on < DrawnOn::Scene);
     material.Set(kTest, on >= DrawnOn::Scene ? kNearer : kOff);
     return material;
 }
@@ -138,14 +156,15 @@ constexpr VertexLayout::Field kFields[] = {
 
 const VertexLayout Corner::kLayout{kFields, sizeof(Corner)};
 
-const Material& MaterialOf(DrawnOn on) {
-    Ref<Material>& material = materials[std::size_t(on)];
-    if (!material) material = &Make(on);
+const Material& MaterialOf(DrawnOn on, Work work) {
+    Ref<Material>& material = materials[std::size_t(on)][std::size_t(work)];
+    if (!material) material = &Make(on, work);
     return *material;
 }
 
 void EndBatches() {
-    for (Ref<Material>& material : materials) DestroyNow(material.Get());
+    for (auto& works : materials)
+        for (Ref<Material>& material : works) DestroyNow(material.Get());
     DestroyNow(shader.Get());
 }
 

@@ -20,8 +20,8 @@ struct Corner {
     Vec2 how = {};         // of letters: how much bolder, how soft. Of all else: 0 and one of Texels
     Vec2 local = {};       // in the box, from its centre, y down
     Vec2 half = {};        // its size
-    Vec4 radii = {};
-    Edges border = {};
+    Vec4 radii = {};       // of letters: x is how many pixels of the texture a pixel of the screen covers
+    Edges border = {};     // of pictures: the least and greatest uv
     Colour32 edge = {}, tint = {};
 
     static const VertexLayout kLayout;
@@ -33,6 +33,10 @@ inline constexpr float kNone = -1, kPlain = -2, kPremultiplied = -3;
 }
 
 enum class DrawnOn { Screen, ScreenClipped, Scene, SceneClipped, SceneMesh };
-const Material& MaterialOf(DrawnOn);
+
+// What there is to draw. The shader can do all of it at once, but a whole screen of one colour is six times cheaper alone.
+enum class Work { Flat, Letters, All };
+
+const Material& MaterialOf(DrawnOn, Work = Work::All);
 
 }  // namespace engine::ui

@@ -93,6 +93,11 @@ void Face::Measure() {
                 .small = read(HB_OT_METRICS_TAG_X_HEIGHT, 0.5f),
                 .underline = -read(HB_OT_METRICS_TAG_UNDERLINE_OFFSET, -0.1f),
                 .thickness = read(HB_OT_METRICS_TAG_UNDERLINE_SIZE, 0.05f)};
+
+    // Capitals stand in the middle of their line, so that a text does in its button.
+    const float height = metrics_.ascent + metrics_.descent;
+    metrics_.ascent = (height + metrics_.capitals) / 2;
+    metrics_.descent = height - metrics_.ascent;
 }
 
 uint32_t Face::Find(char32_t letter) const {

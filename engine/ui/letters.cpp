@@ -10,7 +10,6 @@
 namespace engine::ui {
 namespace {
 
-constexpr int kPictureSize = 2048;  // about 700 letters
 constexpr float kFar = 1e10f;
 
 // Letters stand in rows. A row takes what is nearly as high as it.
@@ -73,16 +72,16 @@ void Spread(std::vector<float>& grid, int width, int height) {
 // nullptr: the picture is full.
 Row* FindRoom(Picture& picture, int width, int height) {
     for (Row& row : picture.rows)
-        if (row.height >= height && row.height <= height + 12 && row.used + width <= kPictureSize) return &row;
+        if (row.height >= height && row.height <= height + 12 && row.used + width <= Letters::kPicture) return &row;
     const int rounded = (height + 7) / 8 * 8;
-    if (picture.used + rounded > kPictureSize) return nullptr;
+    if (picture.used + rounded > Letters::kPicture) return nullptr;
     picture.rows.push_back({picture.used, rounded, 0});
     picture.used += rounded;
     return &picture.rows.back();
 }
 
 Picture& AddPicture() {
-    Texture& texture = Texture::Create("Letters", kPictureSize, kPictureSize, Format::R8);
+    Texture& texture = Texture::Create("Letters", Letters::kPicture, Letters::kPicture, Format::R8);
     texture.SetWrapping(Wrap::Clamp);
     texture.SetSmoothing(Smooth::Pixels);
     std::ranges::fill(texture.Edit().bytes, std::byte());
@@ -124,9 +123,9 @@ Letters::Place Letters::Add(const Coverage& field) {
 
     Image& image = picture.texture->Edit();
     for (int row = 0; row < field.height; row++)  // its rows begin at the top, those of the image at the bottom
-        std::memcpy(&image.bytes[std::size_t(y + field.height - 1 - row) * kPictureSize + std::size_t(x)],
+        std::memcpy(&image.bytes[std::size_t(y + field.height - 1 - row) * Letters::kPicture + std::size_t(x)],
                     &field.pixels[std::size_t(row * field.width)], std::size_t(field.width));
-    constexpr float kPixel = 1.f / kPictureSize;
+    constexpr float kPixel = 1.f / Letters::kPicture;
     return {picture.texture.Get(),
             {float(x) * kPixel, float(y) * kPixel, float(field.width) * kPixel, float(field.height) * kPixel}};
 }

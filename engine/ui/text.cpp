@@ -68,31 +68,40 @@ struct TextBlock::Impl {
                     take(line, shaped.pieces[i], lines.lefts[i], lines.widths[i]);
     }
 
-    // Gives each letter's corners and colours to `put`.
-    void EachGlyph(const Ink& ink, const auto& put) const {
+    // Gives each letter's corners and colours to `put`. On a screen the size is known, so they need little room around them.
+    void EachGlyph(const Ink& ink, bool onScreen, const auto& put) const {
         EachPiece([&](const TextLines::Line& line, const Piece& piece, float left, float) {
             for (uint32_t i = 0; i < piece.glyphs; i++)
-                One(ink, shaped.glyphs[piece.firstGlyph + i], StyleOf(piece), {left, line.baseline}, put);
+                One(ink, shaped.glyphs[piece.firstGlyph + i], StyleOf(piece), {left, line.baseline}, onScreen, put);
         });
         for (const TextLines::Line& line : lines.lines)
-            if (line.hasDots && shaped.dots.face) One(ink, shaped.dots, rich.styles[0], {line.dots, line.baseline}, put);
+            if (line.hasDots && shaped.dots.face) One(ink, shaped.dots, rich.styles[0], {line.dots, line.baseline}, onScreen, put);
     }
 
-    void One(const Ink& ink, const ShapedGlyph& shapedGlyph, const LetterStyle& look, Vec2 pen, const auto& put) const {
-        const Glyph& glyph = shapedGlyph.face->Get(shapedGlyph.glyph);
-        if (!glyph.letters) return;
+    // The rim is what the effects of a letter need around it, in 64ths of its size.
+    static Glyph Trimmed(const Glyph& whole, float rim) {
+        const float cut = std::max(float(Letters::kReach) - rim, 0.f), units = cut / Letters::kSize, uv = cut / Letters::kPicture;
+        const auto smaller = [](const Rect& r, float by) { return Rect{r.x + by, r.y + by, r.width - 2 * by, r.height - 2 * by}; };
+        return {whole.letters, smaller(whole.uv, uv), smaller(whole.box, units)};
+    }
+
+    void One(const Ink& ink, const ShapedGlyph& shapedGlyph, const LetterStyle& look, Vec2 pen, bool onScreen, const auto& put) const {
+        const Glyph& whole = shapedGlyph.face->Get(shapedGlyph.glyph);
+        if (!whole.letters) return;
         float size = look.size * lines.fontSize;
         const bool raised = Has(look.style, FontStyle::Superscript), lowered = Has(look.style, FontStyle::Subscript);
         pen += ink.offset + Vec2{0, raised ? -kRaised * size : lowered ? kLowered * size : 0};
         if (raised || lowered) size *= kSmaller;
+        const float bold = Has(look.style, FontStyle::Bold) ? kBold * Letters::kSize / 2 : 0;
+        const float grow = std::min(ink.grow + bold, kMostGrow), unit = Letters::kSize / std::max(size, 1e-3f);
+        const Glyph glyph = onScreen ? Trimmed(whole, grow + ink.blur / 2 + unit + 1) : whole;
         const Vec2 at = pen + (shapedGlyph.offset + glyph.box.Min()) * size,
                    end = at + Vec2{glyph.box.width, glyph.box.height} * size;
         const float slant = Has(look.style, FontStyle::Italic) ? kSlant : 0;
         const float up = (pen.y - at.y) * slant, down = (pen.y - end.y) * slant;
         const std::array<Vec2, 4> corners{Vec2{at.x + up, at.y}, Vec2{end.x + up, at.y}, Vec2{end.x + down, end.y},
                                           Vec2{at.x + down, end.y}};
-        const float bold = Has(look.style, FontStyle::Bold) ? kBold * Letters::kSize / 2 : 0;
-        put(corners, glyph, LetterLook{ink.own ? look.colour : ink.colour, std::min(ink.grow + bold, kMostGrow), ink.blur});
+        put(corners, glyph, LetterLook{ink.own ? look.colour : ink.colour, grow, ink.blur});
     }
 
     void DrawLines(Batch& batch, Vec2 at, FontStyle which) const {
@@ -188,7 +197,7 @@ void TextBlock::Draw(Batch& batch, Vec2 at) const {
     if (!impl_) return;
     if (impl_->HasStyle(FontStyle::Highlight)) impl_->DrawLines(batch, at, FontStyle::Highlight);
     for (const Ink& ink : impl_->Layers())
-        impl_->EachGlyph(ink, [&](std::array<Vec2, 4> corners, const Glyph& glyph, const LetterLook& look) {
+        impl_->EachGlyph(ink, true, [&](std::array<Vec2, 4> corners, const Glyph& glyph, const LetterLook& look) {
             for (Vec2& corner : corners) corner += at;
             batch.Letter(corners, glyph.uv, *glyph.letters, look);
         });
@@ -203,7 +212,7 @@ std::vector<const Texture*> TextBlock::Build(Mesh& mesh) const {
     std::vector<std::vector<uint32_t>> indices;  // of each picture
     if (impl_)
         for (const Ink& ink : impl_->Layers())
-            impl_->EachGlyph(ink, [&](const std::array<Vec2, 4>& corners, const Glyph& glyph, const LetterLook& look) {
+            impl_->EachGlyph(ink, false, [&](const std::array<Vec2, 4>& corners, const Glyph& glyph, const LetterLook& look) {
                 const auto part = std::size_t(std::ranges::find(pictures, glyph.letters) - pictures.begin());
                 if (part == pictures.size()) pictures.push_back(glyph.letters), indices.emplace_back();
                 const auto first = uint32_t(data.points.size());

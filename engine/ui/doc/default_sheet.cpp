@@ -21,8 +21,8 @@ constexpr std::string_view kText = R"css(
 
 .ui-foldout { flex-direction: column; align-items: stretch; }
 .ui-foldout__head { flex-direction: row; align-items: center; min-height: 28px; }
-.ui-foldout__arrow { width: 8px; height: 8px; margin: 0 10px; rotate: -90deg; }
-.ui-foldout:checked > .ui-foldout__head > .ui-foldout__arrow { rotate: 0deg; }
+.ui-foldout__arrow { margin: 0 12px 0 8px; rotate: -45deg; }
+.ui-foldout:checked > .ui-foldout__head > .ui-foldout__arrow { rotate: 45deg; }
 .ui-foldout__content { margin-left: 28px; }
 
 .ui-slider { min-height: 28px; }
@@ -40,7 +40,8 @@ constexpr std::string_view kText = R"css(
 
 .ui-dropdown__box { flex-grow: 1; flex-direction: row; align-items: center; min-height: 32px; padding: 4px 8px; }
 .ui-dropdown__text { flex-grow: 1; flex-basis: 0; white-space: nowrap; text-overflow: ellipsis; }
-.ui-dropdown__arrow { width: 8px; height: 8px; margin-left: 8px; }
+.ui-dropdown__arrow { margin: -4px 2px 0 8px; rotate: 45deg; }
+.ui-dropdown__arrow, .ui-foldout__arrow { width: 8px; height: 8px; border-right-width: 2px; border-bottom-width: 2px; }
 .ui-dropdown__list { position: absolute; }
 .ui-dropdown__choice { padding: 6px 8px; white-space: nowrap; }
 
@@ -75,7 +76,7 @@ constexpr std::string_view kText = R"css(
 .ui-slider__track, .ui-progress-bar { background-color: #2C3440; border-radius: 4px; }
 .ui-slider__fill, .ui-progress-bar__fill { background-color: #5AA0FF; border-radius: 4px; }
 .ui-slider__handle { background-color: white; border-radius: 12px; }
-.ui-dropdown__arrow, .ui-foldout__arrow { background-color: white; border-radius: 4px; }
+.ui-dropdown__arrow, .ui-foldout__arrow { border-color: white; }
 .ui-dropdown__list { background-color: #1C222B; color: white; border-width: 1px; border-color: #5B6778; border-radius: 4px; }
 .ui-dropdown__choice:hover, .ui-dropdown__choice--chosen { background-color: #3A4454; }
 .ui-field:disabled, .ui-button:disabled { opacity: 0.5; }

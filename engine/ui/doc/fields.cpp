@@ -242,8 +242,9 @@ void Dropdown::Open() {
     Class("ui-dropdown--open");
 }
 void Dropdown::Place() {
-    const Rect box = World(), all = OnPanel()->Top().Layout();
-    Style& style = list_->Inline().Left(box.x).MinWidth(box.width);
+    const Rect box = shown_->Parent()->World(), all = OnPanel()->Top().Layout();
+    const ResolvedStyle& own = Resolved();  // it hangs elsewhere, but looks as if it belonged here
+    Style& style = list_->Inline().Left(box.x).MinWidth(box.width).FontSize(own.FontSize()).FontFace(own.FontFace());
     if (box.y + box.height > all.height * 0.65f) style.Bottom(all.height - box.y).MaxHeight(box.y);
     else style.Top(box.y + box.height).MaxHeight(all.height - box.y - box.height);
 }
