@@ -260,7 +260,8 @@ private:
         for (std::size_t i = 0; i < 4; i++) places[i] = rect_.Centre() + fromCentre[i];
         batch_.AddFace(places, work, look_.picture, [&](int i) {
             const Vec2 local = fromCentre[std::size_t(i)];
-            const float across = half_.x > 0 ? local.x / half_.x * 0.5f + 0.5f : 0, up = half_.y > 0 ? 0.5f - local.y / half_.y * 0.5f : 0;
+            const float across = half_.x > 0 ? local.x / half_.x * 0.5f + 0.5f : 0,
+                        up = half_.y > 0 ? 0.5f - local.y / half_.y * 0.5f : 0;
             corner_.local = local;
             corner_.uv = {look_.part.x + across * look_.part.width, look_.part.y + up * look_.part.height};
             return corner_;
@@ -434,7 +435,8 @@ void Batch::Send(Commands& commands) {
         if (shaped) SetClip(values, *clip);
         const Material* own = draw.material.Get();
         commands.Stream(Corner::kLayout, std::as_bytes(corners), indices,
-                        own ? *own : MaterialOf(shaped ? DrawnOn::ScreenClipped : DrawnOn::Screen, draw.work), &values, pixels);
+                        own ? *own : MaterialOf(shaped ? DrawnOn::ScreenClipped : DrawnOn::Screen, draw.work), &values,
+                        pixels);
     });
     Clear();
 }

@@ -13,8 +13,8 @@ class Texture;
 // same picture of a letter. They end with ui::Stop.
 namespace engine::ui::Letters {
 
-inline constexpr int kSize = 64;   // of the font, in pixels
-inline constexpr int kReach = 16;  // how far around a letter the field tells distances
+inline constexpr int kSize = 64;       // of the font, in pixels
+inline constexpr int kReach = 16;      // how far around a letter the field tells distances
 inline constexpr int kPicture = 2048;  // pixels a side, for about 700 letters
 
 // How much each pixel is covered, row by row from the top.

@@ -75,17 +75,22 @@ struct TextBlock::Impl {
                 One(ink, shaped.glyphs[piece.firstGlyph + i], StyleOf(piece), {left, line.baseline}, onScreen, put);
         });
         for (const TextLines::Line& line : lines.lines)
-            if (line.hasDots && shaped.dots.face) One(ink, shaped.dots, rich.styles[0], {line.dots, line.baseline}, onScreen, put);
+            if (line.hasDots && shaped.dots.face)
+                One(ink, shaped.dots, rich.styles[0], {line.dots, line.baseline}, onScreen, put);
     }
 
     // The rim is what the effects of a letter need around it, in 64ths of its size.
     static Glyph Trimmed(const Glyph& whole, float rim) {
-        const float cut = std::max(float(Letters::kReach) - rim, 0.f), units = cut / Letters::kSize, uv = cut / Letters::kPicture;
-        const auto smaller = [](const Rect& r, float by) { return Rect{r.x + by, r.y + by, r.width - 2 * by, r.height - 2 * by}; };
+        const float cut = std::max(float(Letters::kReach) - rim, 0.f), units = cut / Letters::kSize,
+                    uv = cut / Letters::kPicture;
+        const auto smaller = [](const Rect& r, float by) {
+            return Rect{r.x + by, r.y + by, r.width - 2 * by, r.height - 2 * by};
+        };
         return {whole.letters, smaller(whole.uv, uv), smaller(whole.box, units)};
     }
 
-    void One(const Ink& ink, const ShapedGlyph& shapedGlyph, const LetterStyle& look, Vec2 pen, bool onScreen, const auto& put) const {
+    void One(const Ink& ink, const ShapedGlyph& shapedGlyph, const LetterStyle& look, Vec2 pen, bool onScreen,
+             const auto& put) const {
         const Glyph& whole = shapedGlyph.face->Get(shapedGlyph.glyph);
         if (!whole.letters) return;
         float size = look.size * lines.fontSize;
@@ -212,19 +217,20 @@ std::vector<const Texture*> TextBlock::Build(Mesh& mesh) const {
     std::vector<std::vector<uint32_t>> indices;  // of each picture
     if (impl_)
         for (const Ink& ink : impl_->Layers())
-            impl_->EachGlyph(ink, false, [&](const std::array<Vec2, 4>& corners, const Glyph& glyph, const LetterLook& look) {
-                const auto part = std::size_t(std::ranges::find(pictures, glyph.letters) - pictures.begin());
-                if (part == pictures.size()) pictures.push_back(glyph.letters), indices.emplace_back();
-                const auto first = uint32_t(data.points.size());
-                for (std::size_t i = 0; i < 4; i++) {
-                    data.points.push_back({corners[i].x, -corners[i].y, 0});
-                    data.uv.push_back(glyph.uv.Min() +
-                                      Vec2{i == 1 || i == 2 ? glyph.uv.width : 0, i < 2 ? glyph.uv.height : 0});
-                    data.uv2.push_back({look.grow, look.blur});
-                    data.colours.push_back(Colour32(look.colour));
-                }
-                for (const uint32_t i : {0, 1, 2, 0, 2, 3}) indices[part].push_back(first + i);
-            });
+            impl_->EachGlyph(
+                ink, false, [&](const std::array<Vec2, 4>& corners, const Glyph& glyph, const LetterLook& look) {
+                    const auto part = std::size_t(std::ranges::find(pictures, glyph.letters) - pictures.begin());
+                    if (part == pictures.size()) pictures.push_back(glyph.letters), indices.emplace_back();
+                    const auto first = uint32_t(data.points.size());
+                    for (std::size_t i = 0; i < 4; i++) {
+                        data.points.push_back({corners[i].x, -corners[i].y, 0});
+                        data.uv.push_back(glyph.uv.Min() +
+                                          Vec2{i == 1 || i == 2 ? glyph.uv.width : 0, i < 2 ? glyph.uv.height : 0});
+                        data.uv2.push_back({look.grow, look.blur});
+                        data.colours.push_back(Colour32(look.colour));
+                    }
+                    for (const uint32_t i : {0, 1, 2, 0, 2, 3}) indices[part].push_back(first + i);
+                });
     for (const std::vector<uint32_t>& part : indices) {
         data.parts.push_back({int(data.indices.size()), int(part.size())});
         data.indices.insert(data.indices.end(), part.begin(), part.end());

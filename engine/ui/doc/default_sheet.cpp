@@ -44,6 +44,7 @@ constexpr std::string_view kText = R"css(
 .ui-dropdown__arrow, .ui-foldout__arrow { width: 8px; height: 8px; border-right-width: 2px; border-bottom-width: 2px; }
 .ui-dropdown__list { position: absolute; }
 .ui-dropdown__choice { padding: 6px 8px; white-space: nowrap; }
+.ui-tooltip { position: absolute; max-width: 300px; padding: 4px 8px; font-size: 16px; }
 
 .ui-scroll-view { overflow: hidden; }
 .ui-scroll-view__viewport { flex-grow: 1; overflow: hidden; }
@@ -79,6 +80,7 @@ constexpr std::string_view kText = R"css(
 .ui-dropdown__arrow, .ui-foldout__arrow { border-color: white; }
 .ui-dropdown__list { background-color: #1C222B; color: white; border-width: 1px; border-color: #5B6778; border-radius: 4px; }
 .ui-dropdown__choice:hover, .ui-dropdown__choice--chosen { background-color: #3A4454; }
+.ui-tooltip { background-color: #F2F5F9; color: #12161D; border-radius: 4px; }
 .ui-field:disabled, .ui-button:disabled { opacity: 0.5; }
 )css";
 

@@ -183,7 +183,8 @@ void DrawPicture(Batch& batch, const Rect& box, const Picture& picture, Colour t
     std::vector<uint32_t> indices;
     for (int row = 0; row < down.count; row++)
         for (int column = 0; column < across.count; column++) {
-            const Rect at{box.x + across.first + float(column) * across.step, box.y + down.first + float(row) * down.step, across.size, down.size};
+            const Rect at{box.x + across.first + float(column) * across.step, box.y + down.first + float(row) * down.step,
+                          across.size, down.size};
             const Rect& part = source.part;
             AddQuad(at, {part.x, part.y + part.height, part.width, -part.height}, Colour32(tint), vertices, indices);
         }

@@ -100,6 +100,7 @@ constexpr int kMostRounds = 8;  // of listeners that change the layout when it h
 Tree::Tree(Panel& panel) : panel_(panel), root_(std::make_shared<Element>()) {
     root_->picks = false;
     StateOf(*root_).tree = this;
+    tooltips_ = std::make_unique<Tooltips>(*root_);
 }
 Tree::~Tree() {
     root_->Clear();

@@ -145,6 +145,29 @@ TEST_F(ControlsTest, DropdownsOpenOverTheRest) {
     EXPECT_EQ(dropdown->Value(), "two");
 }
 
+TEST_F(ControlsTest, TooltipsShowWhereTheMouseRests) {
+    const auto button = Add<Button>(), other = Add<Button>();
+    button->tooltip = "Why";
+    button->Enable(false);
+    stage.Step();
+    const auto shown = [&] { return button->OnPanel()->Top().Find<Label>({}, "ui-tooltip"); };
+    stage.Point(Screen(*button));
+    stage.Step(20);
+    EXPECT_FALSE(shown());
+    stage.Step(20);
+    ASSERT_TRUE(shown());
+    EXPECT_EQ(shown()->Get(), "Why");
+    stage.Point(Screen(*other));
+    EXPECT_FALSE(shown());
+
+    stage.Point(Screen(*button));
+    stage.Step(40);
+    ASSERT_TRUE(shown());
+    button->Remove();
+    stage.Step(10);
+    EXPECT_FALSE(other->OnPanel()->Top().Find<Label>({}, "ui-tooltip"));
+}
+
 TEST_F(ControlsTest, ButtonsAnswerReturn) {
     const auto button = Add<Button>();
     button->Set("Go");

@@ -42,7 +42,9 @@ protected:
         engine::Image& image = texture.Edit();
         for (int y = 0; y < 16; y++)
             for (int x = 0; x < 32; x++) {
-                const Colour32 colour = x < 8 && y >= 8 ? Colour32(255, 255, 255) : x / 8 % 2 ? Colour32(220, 80, 30) : Colour32(40, 90, 160);
+                const Colour32 colour = x < 8 && y >= 8 ? Colour32(255, 255, 255)
+                                        : x / 8 % 2     ? Colour32(220, 80, 30)
+                                                        : Colour32(40, 90, 160);
                 std::memcpy(&image.bytes[std::size_t(y * 32 + x) * 4], &colour, 4);
             }
         texture.SetSmoothing(Smooth::None);
@@ -88,16 +90,24 @@ TEST_F(Pictures, Texts) {
     add("Glow", 40).TextShadow(Shadow{{0, 0}, 10, {1, 0.3f, 0}}).TextAlign(TextAlign::UpperCentre);
     add("<b>Tags</b> <color=#5AA0FF>in</color> <i>one</i> <s>line</s> <size=70%>that wraps because it is long</size>", 16);
     add("شاحنة <color=#FFBF13>ضخمة</color> رقم 25 تقفز فوق كل شيء في طريقها", 18);
-    add("This one is too long for its line", 18).WhiteSpace(WhiteSpace::NoWrap).TextOverflow(TextOverflow::Ellipsis);
+    add("This one is too long for the only line it gets", 18)
+        .WhiteSpace(WhiteSpace::NoWrap)
+        .TextOverflow(TextOverflow::Ellipsis);
     Check("texts");
 }
 
 TEST_F(Pictures, Backgrounds) {
     Element& root = Open(BuildTree("background-color:#203040;flex-direction:row;flex-wrap:wrap;padding:4px"));
     Texture& stripes = Stripes();
-    const char* const styles[] = {"", "background-size:cover", "background-size:contain;background-repeat:no-repeat", "background-size:100% 100%;border-radius:20px",
-                                  "background-repeat:no-repeat;background-position-x:right 5px;background-position-y:top 5px", "background-repeat:space round",
-                                  "background-size:20px;border-radius:30px", "-x-background-image-tint-color:rgba(0,255,0,0.5);background-size:cover"};
+    const char* const styles[] = {
+        "",
+        "background-size:cover",
+        "background-size:contain;background-repeat:no-repeat",
+        "background-size:100% 100%;border-radius:20px",
+        "background-repeat:no-repeat;background-position-x:right 5px;background-position-y:top 5px",
+        "background-repeat:space round",
+        "background-size:20px;border-radius:30px",
+        "-x-background-image-tint-color:rgba(0,255,0,0.5);background-size:cover"};
     for (const char* style : styles) {
         const auto box = BuildTree(std::string("width:70px;height:70px;margin:6px;background-color:#102030;") + style);
         box->Inline().BackgroundImage(&stripes);
@@ -152,7 +162,8 @@ TEST_F(Pictures, APanelInsideAPanel) {
     const char* const kContent = R"(width:100px;height:100px;align-items:center;justify-content:center
  width:60px;height:60px;border-radius:30px;background-color:rgba(255,80,0,0.5);border-width:4px;border-color:white)";
     overlay.Root()->Add(BuildTree(kContent));
-    Element& root = Open(BuildTree("background-color:#208040;flex-direction:row;align-items:center;justify-content:space-around"));
+    Element& root =
+        Open(BuildTree("background-color:#208040;flex-direction:row;align-items:center;justify-content:space-around"));
     const auto shown = BuildTree("width:100px;height:100px;background-size:cover");
     shown->Inline().BackgroundImage(inner.target.Get());
     root.Add(shown);
