@@ -50,7 +50,10 @@ void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, b
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     if (speed > kLightDent) BumpRattle(0.03f * speed);
     if (!suppressStructuralDamage) Dent(collision, normal, speed, chance);
-    if (Dot(collision.relativeVelocity, collision.relativeVelocity) >= 1) Bruise(collision, normal);
+    const float fast = Length(collision.relativeVelocity);
+    if (fast < 1) return;
+    Bruise(collision, normal);
+    ShakePanels(collision.points[0].point, fast, speed / fast);
 }
 
 // Paint suffers too: it is scraped where the two slide, and chipped where they only meet.

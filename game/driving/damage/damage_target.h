@@ -11,6 +11,7 @@
 #include "game/data/records/truck_state.h"
 #include "game/driving/damage/dent_shading.h"
 #include "game/driving/damage/scrapes/scrape_paint_mask.h"
+#include "game/driving/damage/tearing/torn_triangles.h"
 #include "game/driving/surfaces/surface.h"
 
 namespace engine {
@@ -40,7 +41,8 @@ struct DentMode {
 // One mesh that dents where it is hit: a part of a truck's body, or a thing that lies about.
 // Places and directions of damage are in the mesh's own space, normals and velocities in the world.
 // Source files: damage_target.cpp (life and questions), collisions.cpp (from a contact to a dent), deformation.cpp (the dent
-// itself, and how it comes to be seen), scrapes.cpp (paint that comes off), repair.cpp (records, and making it whole again).
+// itself, and how it comes to be seen), scrapes.cpp (paint that comes off), tearing.cpp
+// (pieces that do), repair.cpp (records, and making it whole again).
 class DamageTarget : public engine::Behaviour, public ISurface {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -56,6 +58,7 @@ public:
     float maxDamage = 2;                     // beyond this it breaks
     float maxSingleForce = 0.5f;             // how far one hit pushes
     float damageRadius = 0.6f, deformRadius = 0.7f, decalRadius = 0.4f, flexRadius = 0.4f;
+    bool usePieces = true;  // it can tear
     bool useFlex = false, useDecal = false;
     bool chassisDamage = false;  // wear goes into the alpha of the corners' colours instead of green
     bool painted = false;        // the colours of its corners are for the eye: it gives way evenly, and they stay
@@ -89,7 +92,7 @@ public:
     int InstanceID() const { return childId; }  // names it in records: its place among its siblings
     engine::Transform& MeshTransform() const { return GetTransform(); }
     bool HasHits() const { return !hits.empty(); }
-    bool DeformSettled() const { return !animating; }
+    bool DeformSettled() const { return !animating && _pendingTears.empty(); }
     bool HasScrapeWear() const;
     ScrapePaintMask* ScrapePaint() const { return _scrapePaint.Get(); }  // nullptr: its paint stays
     const SurfaceData& GetSurfaceData(Vec3 point) const override;        // good until the next call
@@ -146,6 +149,19 @@ private:
     engine::Bytes GetScrapeSaveData() const;
     void LoadScrapeSaveData(engine::Span);
 
+    // tearing.cpp
+    struct PendingTear {
+        std::vector<uint32_t> corners;  // three a triangle
+        Vec3 velocity;
+        bool destroyPieces;
+    };
+    float TearStrength(const Hit&, DentMode);
+    void Tear(const Hit&, DentMode);
+    void BuildOldestTear();
+    bool HangPanel(engine::SceneObject& piece, const std::vector<uint32_t>& corners);
+    void ShakePanels(Vec3 point, float speed, float headOn);
+    void MendTears();
+
     // deformation.cpp
     void UpdateAnimation();
     bool MoveCorner(std::size_t corner, float seconds, float damping);
@@ -166,6 +182,17 @@ private:
     std::vector<uint8_t> totalDamage, animateVerticeAdded;
     DentShading shading;
 
+    std::vector<float> damage;  // that tears it
+    std::vector<uint8_t> destroyed;
+    TornTriangles torn;
+    std::vector<PendingTear> _pendingTears;            // one is built a frame
+    std::vector<Ref<engine::SceneObject>> _peelFlaps;  // pieces that still hang
+    std::vector<Ref<engine::SceneObject>> ownedObjects;
+    int _panelTears = 0;
+    float _tearRate = 3.5f, _bashFatigue = 0;
+    double _lastBashTime = -1000;
+
+    bool trianglesChanged = false;
     bool animating = false, swapColours = false, animationBypassed = false;
     double lastCollision = 0;
     bool _rattleArmed = false;

@@ -72,6 +72,7 @@ void DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
         if (BurstSpring && !how.bypassAnimation) vertVelocity[i] += hit.direction * (amount * BurstImpulse * _toLocal);
     }
 
+    if (usePieces && !suppressStructuralDamage) Tear(hit, how);
     animating = true;
     animationBypassed = how.bypassAnimation;
     if (flexMaterial) _rattleArmed = true;
@@ -116,6 +117,8 @@ void DamageTarget::Upload() {
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
     shading.Turn(currentVertices, data.normals);
+    if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
+    trianglesChanged = false;
     if (!swapColours || painted) return;
     swapColours = false;
     std::vector<Colour32>& shown = mesh->Edit(Channels::Colours).colours;

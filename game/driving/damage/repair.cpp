@@ -95,6 +95,7 @@ void DamageTarget::RestoreTarget() {
         colors[i].g = float(originalColors[i].g) / 255;
     }
     hits.clear();
+    MendTears();
     if (_scrapePaint) _scrapePaint->ClearMask();
     animating = false;
     if (!mesh) return;

@@ -81,6 +81,34 @@ TEST_F(DamageTest, RecordedHitsGiveTheSameShape) {
     for (std::size_t i = 0; i < dented.size(); i++) EXPECT_LT(Distance(Shown(shell)[i], dented[i]), 0.001f);
 }
 
+TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
+    const auto& indices = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
+    const std::vector<uint32_t> whole = indices;
+    const auto pieces = [] {
+        return std::ranges::count(LoadedObjects<SceneObject>(), "DamagePiece",
+                                  [](const auto* object) { return object->Name(); });
+    };
+    const DamageTarget::Hit blow{
+        .position = {0, 1, 2.5f}, .direction = {0, -1, 0}, .normal = {0, -1, 0}, .velocity = {}, .power = 1.2f};
+    shell.DeformMesh(blow);
+    Run(0.1);
+    const auto torn = [&] {
+        const auto& now = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
+        int gone = 0;
+        for (std::size_t i = 0; i < now.size(); i += 3) gone += now[i] == now[i + 1];
+        return gone;
+    };
+    EXPECT_GT(torn(), 3);
+    EXPECT_EQ(pieces(), 1);
+    Run(2);  // it flaps about, and harms nobody
+    EXPECT_LT(truck.GetTransform().Position().y, 2);
+
+    shell.RestoreTarget();
+    Run(0.1);
+    EXPECT_EQ(torn(), 0);
+    EXPECT_EQ(shell.Get<MeshFilter>()->SharedMesh()->Data().indices, whole);
+}
+
 TEST_F(DamageTest, HitsFromStrangersDoNoHarm) {
     const float nan = std::nanf("");
     DamageTarget::DamageInfo record;
