@@ -42,7 +42,7 @@ void TestDrive::PlaceTruck(const Transform& start) {
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->AllowInput = true;
     truck->AddController(driver);
-    truck->TruckInfo = asset;
+    // TruckInfo stays empty: a truck then has 600 hp. This one's 1600 are too much for a first drive.
     truck->Initialise(true);
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();

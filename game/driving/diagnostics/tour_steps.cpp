@@ -11,6 +11,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/diagnostics/player_truck.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
@@ -29,10 +30,14 @@ CarController* FindTruck() {
     return nullptr;
 }
 
+}  // namespace
+
 CarController& PlayerTruck() {
     if (CarController* truck = FindTruck()) return *truck;
     throw Error("The player has no truck");
 }
+
+namespace {
 
 float Tilt(const CarController& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
 
