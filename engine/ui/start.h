@@ -22,7 +22,7 @@ void StartSprites(Stages&);  // sprite/kit.cpp
 void EndSprites();
 void StartCanvases(Stages&);     // canvas/canvas.cpp
 void StartCanvasInput(Stages&);  // canvas/input_module.cpp
-void StartGui(Stages&);          // gui.cpp
+void StartGui(Stages&);          // gui/frame.cpp
 void EndGui();
 void StartTours();  // tour_steps.cpp
 void EndBatches();  // batch.cpp

@@ -31,7 +31,7 @@ public:
 protected:
     void Collect(const View& view, DrawList& list) override {
         auto* const canvas = Get<Canvas>();
-        if (!canvas || !view.camera) return;
+        if (!canvas || !view.camera || canvas->Where().plane == Place::Screen) return;
         static Batch batch;
         canvas->Draw(batch);
         batch.Send(list, GetTransform().LocalToWorld());
@@ -39,7 +39,7 @@ protected:
     Bounds DrawnBox() const override {
         const Rect area = Get<RectTransform>()->Local();
         const Vec2 centre = area.Centre();
-        return {{centre.x, centre.y, 0}, {area.width / 2, area.height / 2, 0}};
+        return {{centre.x, centre.y, 0}, {area.width, area.height, 0}};  // twice as large: graphics may stick out
     }
     bool MovesAlone() const override { return true; }  // its size follows the screen
 };
@@ -64,14 +64,12 @@ void Canvas::OnParentChanged() { Structure::Changed(); }
 
 // ---- Where it stands
 
-const Canvas& Canvas::Root() const {
-    const Canvas* root = this;
-    for (const Canvas* canvas : GetAll<Canvas>(Where::Above, Inactive::Include))
-        if (canvas->Enabled()) root = canvas;
-    return *root;
-}
+const Canvas& Canvas::Root() const { return *GetAll<Canvas>(Where::Above, Inactive::Include).back(); }
 Canvas& Canvas::Root() { return const_cast<Canvas&>(std::as_const(*this).Root()); }
 bool Canvas::StandsAlone() const { return ownOrder || &Root() == this; }
+bool Canvas::IsShown() const {
+    return StandsAlone() && std::ranges::all_of(GetAll<Canvas>(Where::Above, Inactive::Include), &Canvas::Enabled);
+}
 
 bool Canvas::IsOnScreen() const {
     const Canvas& root = Root();
@@ -95,15 +93,14 @@ float Canvas::Factor() const {
 Mat4 Canvas::FromWorld() const { return IsOnScreen() ? Mat4() : GetTransform().WorldToLocal(); }
 
 void Canvas::Settle() {
-    if (&Root() != this) return;
-    auto& rect = *Get<RectTransform>();
-    Transform& place = GetTransform();
-    if (!IsOnScreen()) {
+    if (StandsAlone() && !IsOnScreen()) {
         auto& renderer = GetObject().GetOrAdd<CanvasRenderer>();
         renderer.SetOrder(order);
         renderer.SetCastShadows(Shadows::Off);
-        if (mode == CanvasMode::World) return;
     }
+    if (&Root() != this || mode == CanvasMode::World) return;
+    auto& rect = *Get<RectTransform>();
+    Transform& place = GetTransform();
     const float factor = std::max(Factor(), 1e-4f);
     const auto setSize = [&](float width, float height) {
         const Vec2 size{width / factor, height / factor};
@@ -146,13 +143,13 @@ void Canvas::UpdateAll() {
 }
 
 void Canvas::Draw(Batch& batch) {
-    if (StandsAlone()) picture_->Draw(batch, FromWorld());
+    if (IsShown()) picture_->Draw(batch, FromWorld());
 }
 
 // ---- Pointers
 
 void Canvas::Hits(Vec2 screen, std::vector<PointerHit>& out) {
-    if (!StandsAlone()) return;
+    if (!IsShown()) return;
     const std::size_t before = out.size();
     PointerEvent event;
     event.position = screen;
@@ -167,7 +164,7 @@ void Canvas::Hits(Vec2 screen, std::vector<PointerHit>& out) {
 // ---- For tours
 
 std::optional<Vec2> Canvas::Find(std::string_view wanted) const {
-    if (!StandsAlone()) return std::nullopt;
+    if (!IsShown()) return std::nullopt;
     std::vector<PointerHit> hits;
     for (const Graphic* graphic : picture_->Seen()) {
         const auto* label = dynamic_cast<const Label*>(graphic);
@@ -186,7 +183,7 @@ std::optional<Vec2> Canvas::Find(std::string_view wanted) const {
     return std::nullopt;
 }
 bool Canvas::Shows(std::string_view text) const {
-    return StandsAlone() && std::ranges::any_of(picture_->Seen(), [&](const Graphic* graphic) {
+    return IsShown() && std::ranges::any_of(picture_->Seen(), [&](const Graphic* graphic) {
                const auto* label = dynamic_cast<const Label*>(graphic);
                return label && label->text.find(text) != std::string::npos;
            });

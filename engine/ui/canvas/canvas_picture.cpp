@@ -58,7 +58,7 @@ void CanvasPicture::Collect(const Transform& at, Item item) {
     const SceneObject& object = at.GetObject();
     if (!object.ActiveInHierarchy()) return;
     if (&at != &canvas_.GetTransform())
-        if (const auto* other = object.Get<Canvas>(); other && other->ActiveAndEnabled() && other->StandsAlone()) return;
+        if (const auto* other = object.Get<Canvas>(); other && (!other->Enabled() || other->StandsAlone())) return;
     if (auto* group = object.Get<CanvasGroup>(); group && group->ActiveAndEnabled()) {
         groups_.push_back({group, item.group});
         item.group = int(groups_.size()) - 1;

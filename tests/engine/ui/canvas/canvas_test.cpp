@@ -51,6 +51,12 @@ TEST_F(CanvasTest, InnerCanvasesMayBeSortedOnTheirOwn) {
     auto& low = Area("low", {}, {50, 50}, &inner.GetTransform()).GetObject().Add<Image>();
     auto& high = Area("high", {}, {100, 100}).GetObject().Add<Image>();
     EXPECT_EQ(Front({}), &high.GetObject()) << "it is a part of the outer one";
+    high.raycasts = false;
+    EXPECT_EQ(Front({}), &low.GetObject());
+    inner.SetEnabled(false);
+    EXPECT_EQ(Front({}), nullptr) << "disabled, it hides what it holds";
+    inner.SetEnabled(true);
+    high.raycasts = true;
     inner.ownOrder = true;
     inner.order = 5;
     stage.Step();
@@ -60,6 +66,9 @@ TEST_F(CanvasTest, InnerCanvasesMayBeSortedOnTheirOwn) {
     inner.order = -1;
     EXPECT_EQ(Front({}), &high.GetObject());
     EXPECT_EQ(screen.Graphics().size(), 1u);
+    inner.order = 5;
+    screen.SetEnabled(false);
+    EXPECT_EQ(Front({}), nullptr);
 }
 
 TEST_F(CanvasTest, GroupsHoldForAllBelow) {

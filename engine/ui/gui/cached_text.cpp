@@ -1,4 +1,4 @@
-#include "engine/ui/gui_text.h"
+#include "engine/ui/gui/cached_text.h"
 
 #include <unordered_map>
 

@@ -1,8 +1,8 @@
-#include "engine/ui/gui_layout.h"
+#include "engine/ui/gui/gui_layout.h"
 
 #include <algorithm>
 
-#include "engine/ui/gui_text.h"
+#include "engine/ui/gui/cached_text.h"
 
 namespace engine::ui::gui {
 namespace {
