@@ -14,10 +14,12 @@
 #include "engine/types/type.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/cameras/camera_follow.h"
+#include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/rendering/projected_shadow.h"
+#include "game/shell/factory/generator.h"
 
 using namespace engine;
 
@@ -52,6 +54,7 @@ void TestDrive::PlaceTruck(const Transform& start) {
         camera->parentRigidbody = truck->chassis;
         camera->SetLookAtTransform(truck->GetTransform());
     }
+    Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>()->Initialise(*truck);
 }
 
 void TestDrive::PlaceShadow() {

@@ -10,6 +10,10 @@ static void LogEvent(std::string_view event, std::string_view parameters) {
     engine::Log::Info(fmt::format("[FIREBASE_ANALYTICS] Log event: '{}' ({}))", event, parameters));
 }
 
+void FirebaseAnalyticsUtility::LogCurrentScreen(std::string_view screenName) {
+    LogEvent("ScreenView", fmt::format("Screen: {}", screenName));
+}
+
 void FirebaseAnalyticsUtility::LogEarnVirtualCurrency(int cashEarned, std::string_view source) {
     LogEvent("EarnVirtualCurrency", fmt::format("Cash earned: {}, Source: {}", cashEarned, source));
 }

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "game/framework/ui/menu.h"
+
+namespace engine {
+class Material;
+}
+
+namespace game {
+
+enum class TimerFormat { MMSSmm = 0, MMSS = 1, SSmm = 2, SSmmm = 3, SSmmDot = 4, SSmmmDot = 5, SmmmDot = 6 };
+enum class UITimerEventEnum { Started = 0, Stopped = 1, Paused = 2 };
+
+// A clock on the screen, drawn by the label on its own object.
+class UITimer : public Menu {
+public:
+    engine::Event<UITimerEventEnum> timerEvent;
+    TimerFormat Format = TimerFormat::MMSS;  // kept for whoever asks: all draw minutes and seconds
+
+    virtual void StartTimer(int seconds, bool useRealTime) {}
+    virtual void StopTimer() {}
+    virtual void PauseTimer() {}
+    virtual void ResumeTimer() {}
+
+    bool Stopped() const { return stopped; }
+    engine::ui::sprite::Label* TimerText() const { return timerText.Get(); }
+
+    void OnAwake() override;  // it is not among the menus that are known by name
+    static void Describe(engine::Type<UITimer>&);
+
+protected:
+    engine::Ref<engine::ui::sprite::Label> timerText;
+    bool stopped = true;
+};
+
+// The time that is left of a run. It ends, with an event, one second after it shows "00:00".
+class UITimerCountDown final : public UITimer {
+public:
+    engine::Ref<engine::Material> blue, white;  // the label's in overtime, and else
+
+    static UITimerCountDown* Instance() { return instance.Get(); }  // the newest; nullptr: there is none
+
+    void StartTimer(int seconds, bool useRealTime) override;  // a paused one starts when it is resumed
+    void StopTimer() override;
+    void PauseTimer() override;
+    void ResumeTimer() override;
+
+    void Add(int seconds);
+    void Subtract(int seconds);
+    void Subtract(int seconds, int min);  // it leaves at least so many
+    void SetBlue();
+    void SetWhite();
+
+    UITimerEventEnum State = UITimerEventEnum::Started;  // Stopped only once time has run out
+    bool Paused() const { return paused; }
+    int TargetTime() const { return targetTime; }    // seconds
+    int CurrentTime() const { return currentTime; }  // whole seconds left, rounded up; -1 at the end
+    float CurrentTimeFloat() const { return currentTimeFloat; }
+    int ElapsedTime() const;  // of game time
+    double StartedTime = 0;   // moved on by each pause
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<UITimerCountDown>&);
+
+private:
+    double Now() const;
+    void SetTarget(int seconds);
+    void RaiseEvent(UITimerEventEnum);
+
+    static inline engine::Ref<UITimerCountDown> instance;
+
+    int targetTime = 0, currentTime = 0, previousTime = 0;
+    float currentTimeFloat = 0;
+    double pausedTime = 0;
+    bool paused = false, useRealTime = false;
+};
+
+// A stopwatch of game time.
+class UITimerCountUp final : public UITimer {
+public:
+    void StartTimer(int maxSeconds, bool) override;  // 0: it goes on until it is stopped
+    void StopTimer() override { stopped = true; }
+
+    float CurrentTime() const { return currentTime; }  // seconds
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<UITimerCountUp>&);
+
+private:
+    double startedTime = 0;
+    float currentTime = 0;
+    int maxTime = 0;
+};
+
+}  // namespace game

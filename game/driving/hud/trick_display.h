@@ -1,0 +1,93 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "game/driving/tricks/trick.h"
+#include "game/framework/ui/menu.h"
+
+namespace engine {
+class Material;
+}
+namespace engine::ui::sprite {
+class Picture;
+}
+
+namespace game {
+
+class CarController;
+class TrickMachine;
+class UITimerCountDown;
+
+// What a truck's tricks are worth: the trick that runs, the combo it belongs to, what is banked, and the flame that buys
+// overtime.
+class UITrick final : public Menu {
+public:
+    using Label = engine::ui::sprite::Label;
+
+    // Set by the template.
+    engine::Ref<Label> scoreCurrent, scoreTotal, multiplier, multiplierX;
+    engine::Ref<Label> trick, stat, statType;  // "DRIFT", "23", "M"
+    engine::Ref<Label> scoreCurrentAnimated;   // a banked combo on its way to the total
+    engine::Ref<Label> scoreOvertime;          // shown as overtime begins
+    engine::Ref<engine::ui::sprite::Picture> flame;
+    engine::Ref<engine::SceneObject> gadget;                         // the panel. Without it the display ends at once
+    engine::Ref<UITimerCountDown> timer;                             // the clock of timed runs
+    engine::Ref<engine::Material> flameMaterial, blueflameMaterial;  // the second in overtime
+    float fuel_start = -0.7f, fuel_total = 0.9f;                     // where an empty flame stands, and how far it goes
+
+    bool useComboScore = false;  // shows the best combo in place of the total
+
+    static UITrick* Instance();  // nullptr: there is none
+    static bool Visible();
+    static void SetVisible(bool);
+    static inline constinit engine::Event<> OnOvertime, OnEndOvertime;
+
+    void Initialise(CarController&);  // shows the tricks of this truck from now on
+    void UnbindTrickMachine();
+    int bestComboScore() const;
+    void ForceUpdate();  // shows the total at once
+    void EndScore();     // only the total stays
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<UITrick>&);
+
+private:
+    TrickMachine* trickMachine() const;  // nullptr: none, or its truck is gone
+    int Banked() const;                  // what the total stands for
+
+    void OnChangedPhase(CarController&, Trick&, TrickPhase from, TrickPhase to, bool multi);
+    void OnTricking(CarController&, Trick&, float score);
+    void OnStuck(int multiplier, int score);
+    void OnCancel();
+    void Overtime();
+    void EndOvertime();
+
+    void ShowStat(const Trick&);
+    void DisplayTrick(std::string_view name);
+    void RollTotal();
+    void MoveFlame();
+    void HideAnimatedScore();
+    void HideOverTime();
+    void Cancelled();
+    void ResetTrickArray();
+    void PlaceMultiplier();
+    engine::Task<void> HideScoreDelayed(float delay);
+    engine::Task<void> RampMusicVolume(float duration);
+
+    static inline engine::Ref<UITrick> instance;
+
+    engine::Ref<CarController> player;
+    std::vector<engine::Subscription> bound;
+    int currentScoreCounter = 0, currentMultiplier = 0;  // shown now
+    int totalScoreCounter = 0, currentTotal = 0;         // shown now, and where it goes
+    engine::Vec3 scoreCurrentOriginalPosition, scoreCurrentOriginalScale;
+    engine::Routine musicRamp;
+};
+
+}  // namespace game

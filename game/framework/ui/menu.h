@@ -1,0 +1,66 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/framework/localization/language_info.h"
+#include "game/shell/pausable.h"
+
+namespace engine::ui::sprite {
+class Label;
+}
+
+namespace game {
+
+// The base of menus and displays that are made of the sprite kit. Those that exist are known by the names of their objects;
+// the one nearest to the camera takes the back key. Whoever overrides one of the events calls that of the base too.
+class Menu : public Pausable {
+public:
+    bool escapable = false;  // the back key may hide it
+    bool hideOnStart = false;
+    bool _logEventScreenViewOnEnable = true;
+
+    bool Visibility() const { return visibility; }
+    virtual void SetVisibility(bool);  // switches the object
+    bool RenderersEnabled() const { return renderersEnabled; }
+    void SetRenderersEnabled(bool);  // of all that is below it. The menu goes on
+
+    static Menu* Front();  // the visible one nearest to the camera; nullptr: there is none
+    static bool IsActive(std::string_view name);
+    static void ToggleOff(const std::vector<const Menu*>& exclude = {});  // hides all others
+    static void ToggleOn();                                               // shows those again
+
+    // By the object's name, or its path from the root: "ui_options/Panel/Title". nullptr: there is none.
+    static engine::ui::sprite::Label* GetText(std::string_view name);
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnStart() override;  // also before the first change of visibility. `started` tells whether it has run
+    void OnUpdate() override {}
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<Menu>&);
+
+protected:
+    virtual void OnVisibility() {}
+    virtual void OnUpdateLanguage() {}  // texts must be set again. Also once in the beginning
+    virtual void OnEscapeKey();
+
+    void SwitchObject(bool);  // as SetVisibility, but Front does not notice
+    void RefreshLanguageIfChanged();
+
+    bool started = false;
+
+private:
+    bool IsFrontMenu() const;
+    engine::Task<void> OnUpdatePlacements();
+
+    std::string genericName;  // without "(Clone)"
+    bool visibility = false, renderersEnabled = true;
+    VYRFramework::LanguageId shownLanguage{};
+    bool languageShown = false;
+};
+
+}  // namespace game
