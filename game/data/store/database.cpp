@@ -10,6 +10,7 @@
 #include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/file_log.h"
 #include "game/data/store/levels.h"
@@ -62,7 +63,9 @@ Task<> OpenAsync() {
         isFull = true;
     }
     if (isFull) DialogUtil::ShowInfoDialog(kDiskFull, &Application::Quit, {"menu_quit", "Quit"});
-    else co_await DbCheck();
+    if (isFull) co_return;
+    LoadLiveryTrucks();
+    co_await DbCheck();
 }
 
 void OpenSilent() {

@@ -66,6 +66,14 @@ void RecordStore::Create(const Path& folder, std::span<const StoredRecord> recor
     db.Run("COMMIT");
 }
 
+std::vector<StoredRecord> RecordStore::Export(const Path& folder, std::string_view withoutType) {
+    std::vector<StoredRecord> records;
+    Sqlite db(folder / kFile, Sqlite::Mode::Read);
+    Sqlite::Query row(db, "SELECT type, OID, key, data FROM Records WHERE type <> ?", withoutType);
+    while (row.Next()) records.push_back({std::string(row.Text(0)), int(row.Int(1)), std::string(row.Text(2)), row.Blob(3)});
+    return records;
+}
+
 void RecordStore::Reopen() {
     db_.reset();
     Db();

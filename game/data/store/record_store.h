@@ -45,6 +45,7 @@ public:
 
     explicit RecordStore(engine::Path folder);  // makes an empty store where there is none
     static void Create(const engine::Path& folder, std::span<const StoredRecord>);  // a new one with these records
+    static std::vector<StoredRecord> Export(const engine::Path& folder, std::string_view withoutType);  // any thread
 
     template <class T> requires(!Bulky<T>) Records<T> All() { return Records<T>(TableOf<T>()); }
     template <class T, class F> std::optional<T> First(F fits) {

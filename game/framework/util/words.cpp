@@ -19,18 +19,18 @@ template <class F> void EachLetter(std::string_view text, F visit) {
     }
 }
 
-std::string InCapitals(std::string_view text) {
-    std::string capitals;
-    EachLetter(text, [&](char32_t letter, std::string_view) { ui::Append(capitals, ui::Capital(letter)); });
-    return capitals;
-}
-
 bool IsSpace(char32_t c) {
     return c == ' ' || (c >= 9 && c <= 13) || c == 0x85 || c == 0xA0 || c == 0x1680 || (c >= 0x2000 && c <= 0x200A) ||
            c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F || c == 0x3000;
 }
 
 }  // namespace
+
+std::string InCapitals(std::string_view text) {
+    std::string capitals;
+    EachLetter(text, [&](char32_t letter, std::string_view) { ui::Append(capitals, ui::Capital(letter)); });
+    return capitals;
+}
 
 std::string EscapeRichText(std::string_view text) {
     std::string escaped;

@@ -12,6 +12,8 @@ namespace VYRFramework {
 // For what players wrote, where it is shown: it cannot become a tag.
 std::string EscapeRichText(std::string_view);
 
+std::string InCapitals(std::string_view);  // in all alphabets
+
 std::string ReplaceInvalidFileNameChars(std::string_view, std::string_view replacement = {});
 
 // A search box: split what was typed once, then try each item. All words must occur; the case of letters does not matter.

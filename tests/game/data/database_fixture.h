@@ -13,4 +13,14 @@ protected:
         for (int frame = 0; frame < 600 && !opening.Done(); frame++) Frame();
         ASSERT_TRUE(opening.Done() && game::Database::Opened());
     }
+
+    template <class T> static T Await(engine::Task<T> task) {
+        T result{};
+        const engine::Task<> keeping = Keep(std::move(task), &result);
+        while (!keeping.Done()) Frame();
+        return result;
+    }
+
+private:
+    template <class T> static engine::Task<> Keep(engine::Task<T> task, T* result) { *result = co_await std::move(task); }
 };

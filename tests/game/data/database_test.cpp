@@ -4,6 +4,7 @@
 
 #include "game/data/records/unlocks.h"
 #include "game/data/store/levels.h"
+#include "game/data/store/media.h"
 #include "game/data/store/player.h"
 #include "game/data/store/settings.h"
 #include "game/data/store/trucks.h"
@@ -126,6 +127,27 @@ TEST_F(DatabaseTest, FindsItsFileAgainAfterASleep) {
     EXPECT_FALSE(RevalidatePending());
     OpenAgain();
     EXPECT_TRUE(IsTruckUnlocked(1));
+}
+
+TEST_F(DatabaseTest, PlayersSeeOnlyTheirOwnMedia) {
+    StorePosterAssignment("ann", "wall", "event", "url", "now");
+    StorePosterAssignment("ann", "wall", "other", "url", "later");
+    StorePosterAssignment("bob", "wall", "event", "url", "now");
+    StorePosterAssignment("", "wall", "event", "url", "now");
+    StoredReplay replay;
+    replay.userId = "ann";
+    StoreStoredReplay(replay);
+    replay.name = "";  // which is not the same as none
+    StoreStoredReplay(replay);
+    OpenAgain();
+    ASSERT_EQ(LoadPosterAssignments("ann").size(), 1u);
+    EXPECT_EQ(LoadPosterAssignments("ann")[0].eventId, "other");
+    ASSERT_EQ(LoadStoredReplays("ann").size(), 1u);
+    EXPECT_EQ(LoadStoredReplays("ann")[0].name, "");
+    DeletePosterAssignment("ann", "wall");
+    EXPECT_TRUE(LoadPosterAssignments("ann").empty());
+    EXPECT_EQ(LoadPosterAssignments("bob").size(), 1u);
+    EXPECT_TRUE(LoadPosterAssignments("").empty());
 }
 
 }  // namespace

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "game/data/records/truck_asset.h"
+#include "game/data/records/unlocks.h"
+
+// The trucks that the player had painted. Each has a record, which says what it was made from, and while the game runs an
+// entry in the catalogue, so that the rest of the game treats it like any other truck.
+namespace game::Database {
+
+std::vector<LiveryUnlocked> LiveriesUnlocked();
+std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID);
+bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
+
+void LoadLiveryTrucks();  // into the catalogue, when the store opens
+int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {});  // a new truck; gives its OID
+void AddLiveryTruck(LiveryUnlocked& record);             // the same for a record that is complete but for its truck
+void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // with all that was kept for it
+
+inline constinit engine::Event<> OnLiveryCollectionChanged;  // some came or went, or got other names
+
+// ---- What the record of a truck says. Empty texts for other trucks
+
+std::string GetLiveryEventObjectId(int truckOID);
+std::string GetLiveryKtx2Url(int truckOID);
+std::string GetLiveryUserLiveryTruckId(int truckOID);
+std::string GetLiveryModerationStatus(int truckOID);
+std::string GetLiveryIconCapturedHash(int truckOID);
+engine::DateTime GetLiveryModified(int truckOID);
+std::optional<std::string> GetTruckNameOverride(int truckOID);  // nothing: it is called like its template
+
+// Nothing happens for other trucks, nor when the value is the same.
+void SetLiveryKtx2Url(int truckOID, std::string_view);
+void SetLiveryIconCaptured(int truckOID, std::string_view hash);
+void SetLiveryIconConfirmed(int truckOID, std::string_view hash);
+void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool upload);
+void SaveTruckNameOverride(int truckOID, const std::string& displayName, bool upload);
+
+// An icon that was made here, and that the server has not confirmed.
+struct LiveryIconWork {
+    int truckOID;
+    std::string eventObjectId, capturedHash;
+};
+std::vector<LiveryIconWork> GetLiveriesNeedingIconUpload();
+
+// ---- Templates
+
+TruckAsset* LiveryTemplateByBody(std::string_view body);       // the case of letters does not matter; nullptr: none
+TruckAsset* LiveryTemplateByEventName(std::string_view name);  // by body, or by name
+int LeaderboardTruckOID(int truckOID);                         // painted trucks count as their template
+int LeaderboardTemplateOID(int truckOID, std::string_view liveryBodyName);
+
+}  // namespace game::Database

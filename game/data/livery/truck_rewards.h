@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/bytes.h"
+#include "game/data/records/truck_state.h"
+
+namespace engine {
+class SceneObject;
+}
+
+// How the player customised his trucks: what their parts tell of themselves, packed. One record for each truck.
+namespace game::Database {
+
+void SaveTruck(const engine::SceneObject& truckRoot, int oid);  // with the livery that it wears
+
+std::optional<RewardInfo> GetTruckReward(int truckOID);  // nothing: it is as it came
+void SaveTruckReward(int truckOID, engine::Bytes rewardData, bool upload);
+void DeleteRewardInfoForTruck(int truckOID);
+
+}  // namespace game::Database

@@ -1,0 +1,28 @@
+#include "game/framework/util/base64.h"
+
+#include <openssl/evp.h>
+
+using namespace engine;
+
+namespace VYRFramework {
+
+std::string ToBase64(Span bytes) {
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');
+    const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
+                                     reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size()));
+    text.resize(std::size_t(size));
+    return text;
+}
+
+std::optional<Bytes> FromBase64(std::string_view text) {
+    const std::size_t padding = text.size() - text.substr(0, text.find_last_not_of('=') + 1).size();
+    if (text.size() % 4 || padding > 2) return {};
+    Bytes bytes(text.size() / 4 * 3);
+    const int size = EVP_DecodeBlock(reinterpret_cast<unsigned char*>(bytes.data()),
+                                     reinterpret_cast<const unsigned char*>(text.data()), int(text.size()));
+    if (size != int(bytes.size())) return {};
+    bytes.resize(bytes.size() - padding);
+    return bytes;
+}
+
+}  // namespace VYRFramework

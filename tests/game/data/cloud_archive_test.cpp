@@ -1,0 +1,58 @@
+#include "game/data/store/cloud_archive.h"
+
+#include "engine/assets/zip.h"
+#include "game/data/records/results.h"
+#include "game/data/records/truck_state.h"
+#include "game/data/records/unlocks.h"
+#include "game/data/store/player.h"
+#include "game/data/store/truck_damage.h"
+#include "tests/game/data/database_fixture.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+
+namespace {
+
+class CloudArchiveTest : public DatabaseTest {
+protected:
+    CloudArchiveTest() {
+        for (int truck : {3, 5}) StoreObject(TruckUnlocked(truck));
+        Delete(*ObjectDb()->All<TruckUnlocked>().begin());  // so that the other's OID is not the first
+        SaveTruckDamage(5, {});
+        profile->_cash = 4711;
+        Save();
+    }
+};
+
+TEST_F(CloudArchiveTest, BringsTheStoreBackWithItsOIDs) {
+    const auto archive = Await(GetZippedDatabaseAsync());
+    ASSERT_TRUE(archive);
+
+    profile->_cash = 1;
+    StoreObject(TruckUnlocked(7));
+    StoreObject(*profile);
+    EXPECT_TRUE(Await(CreateDatabaseFromZip(*archive)));
+    EXPECT_EQ(profile->cash(), 4711);
+    const auto trucks = ObjectDb()->All<TruckUnlocked>();
+    ASSERT_EQ(trucks.size(), 1u);
+    EXPECT_EQ(trucks.begin()->truck, 5);
+    EXPECT_EQ(trucks.begin()->OID, 2);
+    EXPECT_FALSE(GetTruckDamage(5));
+}
+
+TEST_F(CloudArchiveTest, LeavesTheStoreAloneWhenTheArchiveIsBad) {
+    Bytes good = *Await(GetZippedDatabaseAsync());
+    const Bytes half(good.begin(), good.begin() + std::ssize(good) / 2);
+    ZipWriter leadsOut, holdsNoStore;
+    leadsOut.Add("../records.sqlite", AsBytes("x"));
+    holdsNoStore.Add(RecordStore::kFile, AsBytes("x"));
+    for (const Bytes& archive : {Bytes(), Bytes(100), half, leadsOut.Finish(), holdsNoStore.Finish()}) {
+        EXPECT_FALSE(Await(CreateDatabaseFromZip(archive)));
+        EXPECT_TRUE(Opened());
+        EXPECT_EQ(profile->cash(), 4711);
+        EXPECT_TRUE(GetTruckDamage(5));
+    }
+}
+
+}  // namespace
