@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+// "http://localhost:1337": scheme, host and port in one fixed spelling, or "" for what is no address of the web. Two
+// addresses with one origin lead to the same server.
+std::string OriginOf(std::string_view url);
+
+bool IsLoopback(std::string_view host);  // a name or an address in digits, that of this machine itself
+
+// The path in an address that begins with "file:"; "" if it is none of this machine.
+std::string FilePathOf(std::string_view url);
+
+}  // namespace engine

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+
+namespace engine {
+
+// Something with threads or blocked callers, which must end before the program does. Any thread may make one.
+class Running {
+public:
+    explicit Running(std::function<void()> stop);  // kept alive by what it holds, not by this
+    ~Running();
+    Running(const Running&) = delete;
+
+    static void Open();
+    static void StopAll();  // and everything that starts later, until Open
+
+private:
+    int id_;
+};
+
+}  // namespace engine
