@@ -85,11 +85,11 @@ Vec2 TextInput::Measure(Vec2 room) const {
 }
 
 // The text lies in the middle of a single line, or begins at the top of several.
-Vec2 TextInput::Origin() const {
+Vec2 TextInput::Begin(const TextBlock& text) const {
     const Rect content = ContentRect();
-    const float down = edit.multiline ? 0 : (content.height - Block().Size().y) / 2;
-    return Vec2{content.x, content.y + down} - scrolled_;
+    return {content.x, content.y + (edit.multiline ? 0 : (content.height - text.Size().y) / 2)};
 }
+Vec2 TextInput::Origin() const { return Begin(Block()) - scrolled_; }
 int TextInput::UnitAt(Vec2 local) const { return Block().UnitAt(local - Origin()); }
 
 void TextInput::KeepCaretInView() {
@@ -131,7 +131,8 @@ void TextInput::DrawContent(Batch& batch) const {
     if (edit.Text().empty() && !placeholder.empty()) {
         TextStyle look = TextStyleOf(style, false);
         look.colour.a *= 0.5f;
-        TextBlock(placeholder, look, {content.width, content.height}).Draw(batch, content.Min());
+        const TextBlock text(placeholder, look, {content.width, content.height});
+        text.Draw(batch, Begin(text));
     }
     if (Focused()) {
         DrawSelection(batch, origin);

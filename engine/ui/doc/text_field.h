@@ -28,6 +28,7 @@ protected:
 private:
     std::string Shown() const;
     TextBlock& Block() const;
+    Vec2 Begin(const TextBlock&) const;
     Vec2 Origin() const;
     int UnitAt(Vec2 local) const;
     void KeepCaretInView();
