@@ -113,8 +113,10 @@ private:
         return surface;
     }
 
-    // Red tells how freely a place gives way: not at all where the frame holds the body, and little over the cage.
-    static engine::Colour32 GivesWay(Vec3 p) {
+    // Red tells how freely a place gives way: not at all where the frame holds the body, and little over the cage. A car has
+    // neither.
+    engine::Colour32 GivesWay(Vec3 p) const {
+        if (isProp_) return engine::Colour32(255, 255, 255);
         const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y);
         const float caged = Step(0.95f, 1.2f, p.y) * Step(1.3f, 1, std::fabs(p.z + 0.1f));
         return engine::Colour32(Colour{(1 - held) * (1 - 0.65f * caged), 1, 1});
@@ -201,7 +203,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 7,
+const engine::Maker truck{".truck", 8,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -56,6 +56,31 @@ void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, b
     ShakePanels(collision.points[0].point, fast, speed / fast);
 }
 
+// Where nothing gives way any more, it is left alone until the contact moves on.
+void DamageTarget::Collide(Vec3 point, Vec3 normal, Vec3 direction, float power, Vec3 velocity, bool fromNeighbour,
+                           const Collider* by) {
+    constexpr int kNeverDents = 6;
+    if (!started || (by && by->GetObject().Layer() == kNeverDents)) return;
+    if (!fromNeighbour) {
+        if (Distance(point, _lastSaturatedPoint) < 0.2f || Time::Now() - lastCollision <= collisionRate) return;
+        lastCollision = Time::Now();
+        for (const Ref<DamageTarget>& neighbour : neighbours)
+            if (neighbour) neighbour->Collide(point, normal, direction, power, velocity, true, by);
+    }
+    const bool gaveWay = DeformMesh({.position = GetTransform().PointToLocal(point),
+                                     .direction = direction,
+                                     .normal = normal,
+                                     .velocity = velocity,
+                                     .power = std::abs(power) * collideMultiplier * DirectionalCrushScale(normal)});
+    if (!fromNeighbour) _lastSaturatedPoint = gaveWay ? Vec3{0, -99999, 0} : point;
+}
+
+float DamageTarget::DirectionalCrushScale(Vec3 normal) const {
+    if (_effectiveSideCrushScale >= 1) return 1;
+    const float up = Normalise(GetTransform().DirectionToLocal(normal)).y;
+    return Lerp(_effectiveSideCrushScale, 1, (up - 0.35f) / 0.4f);
+}
+
 // Paint suffers too: it is scraped where the two slide, and chipped where they only meet.
 void DamageTarget::Bruise(const Collision& collision, Vec3 normal) {
     const Vec3 point = collision.points[0].point, velocity = collision.relativeVelocity;
@@ -91,7 +116,7 @@ void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, co
                 .normal = normal,
                 .velocity = collision.relativeVelocity,
                 .power = speed * kind.power * TruckToTruck(collision, normal) * collideMultiplier *
-                         Lerp(kind.least, kind.most, chance.power)});
+                         DirectionalCrushScale(normal) * Lerp(kind.least, kind.most, chance.power)});
 }
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <vector>
@@ -24,6 +25,7 @@ class MeshFilter;
 
 namespace game {
 
+class CrushCollider;
 class DamageController;
 
 // What chance adds to a dent. The parts of a truck share it for one collision, or panes would leave their frames.
@@ -58,7 +60,8 @@ public:
     float maxDamage = 2;                     // beyond this it breaks
     float maxSingleForce = 0.5f;             // how far one hit pushes
     float damageRadius = 0.6f, deformRadius = 0.7f, decalRadius = 0.4f, flexRadius = 0.4f;
-    bool usePieces = true;  // it can tear
+    bool usePieces = true;             // it can tear
+    bool recalculateCollider = false;  // its collider is crushed along with it
     bool useFlex = false, useDecal = false;
     bool chassisDamage = false;  // wear goes into the alpha of the corners' colours instead of green
     bool painted = false;        // the colours of its corners are for the eye: it gives way evenly, and they stay
@@ -68,7 +71,9 @@ public:
     float dentThreshold = 11;  // m/s: slower hits leave light dents
     bool heavyImpactsOnly = false;
     float collideMultiplier = 1;
-    float collisionRate = 0.3f;  // seconds between two hits that count
+    float sideCrushScale = 1;                   // how far the sides give way; 1: as the top
+    bool autoStiffenTallCrushableSides = true;  // vans and containers are not pushed in from the side
+    float collisionRate = 0.3f;                 // seconds between two hits that count
     bool ignoreSelf = true;
     bool suppressStructuralDamage = false;
     float animateSpeed = 20, crushEaseRate = 5;
@@ -100,7 +105,11 @@ public:
     // ---- Damage ----
     void DoCollision(bool fromNeighbour, const engine::Collision&, bool skipNeighbourPropagation,
                      const DentChance& = DentChance::Draw());
-    void DeformMesh(const Hit&, DentMode = {});
+    bool DeformMesh(const Hit&, DentMode = {});  // false: nothing moved
+    // Something presses on it: a wheel that rolls over it. The direction is in the own space.
+    void Collide(Vec3 point, Vec3 normal, Vec3 direction, float power, Vec3 velocity, bool fromNeighbour,
+                 const engine::Collider* by);
+    float ContactCrush01(Vec3 point) const;  // 0: whole, 1: flat. For contacts, inside the physics step
     void BumpRattle(float amount);
     void TryScrape(const engine::Collision&);
     // Slides along something: the way and the speed of that, in the world. The tint is what the other one leaves.
@@ -125,13 +134,16 @@ public:
 private:
     // damage_target.cpp
     bool FindParts();
-    void CopyMesh(const engine::MeshData&);
+    void CopyMesh();
+    void ResolveSideCrushScale();
     bool Problem(const std::string& message) const;
     float LocalCrush(Vec3 point) const;
+    float CrushAround(Vec3 point) const;
     void RattleAlong();
 
     // collisions.cpp
     void Dent(const engine::Collision&, Vec3 normal, float speed, const DentChance&);
+    float DirectionalCrushScale(Vec3 normal) const;
 
     float TruckToTruck(const engine::Collision&, Vec3 normal) const;
     void Bruise(const engine::Collision&, Vec3 normal);
@@ -181,6 +193,14 @@ private:
     std::vector<float> deform;  // how far it was pushed, all hits together
     std::vector<uint8_t> totalDamage, animateVerticeAdded;
     DentShading shading;
+
+    std::shared_ptr<CrushCollider> solid;  // once it is crushed
+    float _effectiveSideCrushScale = 1;
+    Vec3 _lastSaturatedPoint{0, -99999, 0};  // where the last push changed nothing any more
+    int _deformSeq = 0;                      // counts the hits
+    mutable int _contactCrushStamp = -1;
+    mutable Vec3 _contactCrushPoint;
+    mutable float _contactCrushCache = 0;
 
     std::vector<float> damage;  // that tears it
     std::vector<uint8_t> destroyed;

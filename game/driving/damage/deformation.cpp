@@ -3,10 +3,12 @@
 #include <cmath>
 
 #include "engine/core/time.h"
+#include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/crumple.h"
+#include "game/driving/damage/crush_collider.h"
 #include "game/driving/damage/damage_target.h"
 
 using namespace engine;
@@ -27,10 +29,11 @@ struct Falloff {
 };
 }  // namespace
 
-void DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
-    if (!started || oldVertices.empty()) return;
+bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
+    if (!started) return false;
+    if (oldVertices.empty()) CopyMesh();
     // Hits come from files and from other players, too.
-    if (!IsFinite(asked.position) || !IsFinite(asked.direction) || !std::isfinite(asked.power)) return;
+    if (!IsFinite(asked.position) || !IsFinite(asked.direction) || !std::isfinite(asked.power)) return false;
     Hit hit = asked;
     if (Dot(hit.direction, hit.direction) > 1) hit.direction = Normalise(hit.direction);
     hit.childId = childId;
@@ -72,12 +75,18 @@ void DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
         if (BurstSpring && !how.bypassAnimation) vertVelocity[i] += hit.direction * (amount * BurstImpulse * _toLocal);
     }
 
+    _deformSeq++;
+    if (recalculateCollider && meshCollider) {
+        if (!solid) solid = std::make_shared<CrushCollider>(*meshCollider);
+        solid->Press({hit.position, hit.direction * (force * _toLocal), dent.perMetre, dent.reach, maxDeform});
+    }
     if (usePieces && !suppressStructuralDamage) Tear(hit, how);
     animating = true;
     animationBypassed = how.bypassAnimation;
     if (flexMaterial) _rattleArmed = true;
     SetEnabled(true);
     if (didDamage) OnDeformed.Raise();
+    return didDamage;
 }
 
 // Brings what is shown closer to the dented shape.

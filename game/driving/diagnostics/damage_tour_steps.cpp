@@ -10,10 +10,13 @@
 #include "engine/core/tour.h"
 #include "engine/core/wait.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/physics.h"
+#include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
+#include "engine/scene/instantiate.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
@@ -94,6 +97,16 @@ Task<> PlaceWall(std::vector<std::string> words) {
     wall.Add<MeshRenderer>().SetSharedMaterial(&Material::Create(*Assets::Load<Shader>("Standard")));
     co_return;
 }
+// place car AHEAD: one to crush, across the way
+Task<> PlaceCar(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say how far ahead");
+    const Transform& truck = PlayerTruck().GetTransform();
+    const Vec3 above = truck.Position() + truck.Forward() * Number(words[0]);
+    const auto ground = Physics::Raycast({above, {0, -1, 0}}, 10, {.layers = engine::Layers::Mask({"Ground"})});
+    Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), ground ? ground->point : above,
+                truck.Rotation() * Quat::Euler({0, 90, 0}));
+    co_return;
+}
 Task<> RemoveWall(std::vector<std::string>) {
     Destroy(Find::ByName("CrashWall"));
     co_return;
@@ -146,7 +159,7 @@ Task<> RepairIt(std::vector<std::string>) {
     co_return;
 }
 
-const TourStep placeWall{"place wall", &PlaceWall}, removeWall{"remove wall", &RemoveWall};
+const TourStep placeWall{"place wall", &PlaceWall}, removeWall{"remove wall", &RemoveWall}, placeCar{"place car", &PlaceCar};
 const TourStep view{"view truck", &View}, follow{"follow truck", &Follow}, expect{"expect damage", &ExpectDamage},
     report{"report damage", &Report}, dropWheel{"drop wheel", &DropWheel}, loosenWheel{"loosen wheel", &LoosenWheel},
     dropAxle{"drop axle", &DropAxle}, repair{"repair truck", &RepairIt};

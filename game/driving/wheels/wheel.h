@@ -181,6 +181,7 @@ private:
     void CastNetworkFan(Vec3 down);
     void Raycast(Vec3 direction, int ray);
     void Remember(const engine::Hit&, int ray);
+    void TireDamage();
     void LimitCompression(const TireRateData&, int slot);
     Vec3 TireForce(Vec3 normal, const TireRateData&);
     Vec3 SuspensionForce(float compression, Vec3 normal, const TireRateData&);
@@ -230,7 +231,7 @@ private:
     std::array<float, kRaySlots> compressionTime{};
     RaySum tireRays, suspensionRays;
     bool wasOnGroundDown = false;
-    double lastWheelCollision = 0;
+    double lastWheelCollision = 0, nextTireDamage = 0;
 
     // The suspension's filter goes on from ray to ray and from step to step.
     float springForce = 0, damperForce = 0, normalVelocity = 0, impactKick = 0;

@@ -10,10 +10,12 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/tire_rates.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/events/tagged_events.h"
 
 using namespace engine;
 
@@ -157,13 +159,14 @@ void Wheel::Raycast(Vec3 direction, int ray) {
     tireRays.Add(TireForce(normal, rates) * angleMultiplier);
     Vec3 push = SuspensionForce(compression, normal, rates) * angleMultiplier;
     normalForce = normalSuspensionForce + normalTireForce;
+    TireDamage();
     roadForce += RoadForce(normalForce, normal) / float(raysPerSide) * angleMultiplier;
     push += SteepFaceForce(Length(push), normal, rates);
     suspensionRays.Add(push);
     hits += 1;
 }
 
-void Wheel::Remember(const Hit& hit, int ray) {
+void Wheel::Remember(const engine::Hit& hit, int ray) {
     onGroundDown = true;
     hitDownCollider = hit.collider;
     hitDownLayer = hitLayer[raysPerSide + ray] = hit.collider->GetObject().Layer();
@@ -175,6 +178,19 @@ void Wheel::Remember(const Hit& hit, int ray) {
     contactPoint = hit.point;
     contactNormal = hit.normal;
     contactFromCenter = ray == 0;
+}
+
+// Crushes what it rolls over.
+void Wheel::TireDamage() {
+    constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
+    if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage)) return;
+    nextTireDamage = Time::Now() + 0.1;
+    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    auto* target = hitDownCollider->Get<DamageTarget>();
+    if (!target) return;
+    const Vec3 push = Vec3{0, -1, 0} + 0.05f * (GetTransform().Position() - hitDownPoint), velocity = body->Velocity();
+    target->Collide(hitDownPoint, hitDownNormal, Normalise(target->GetTransform().DirectionToLocal(push)),
+                    0.1f * Length(velocity), velocity, false, tireCollider.Get());
 }
 
 // Soft props give way: after a while they press the tyre in only so far.

@@ -109,6 +109,27 @@ TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
     EXPECT_EQ(shell.Get<MeshFilter>()->SharedMesh()->Data().indices, whole);
 }
 
+TEST_F(DamageTest, ACrushedCarIsLowerForWheelsToo) {
+    SceneObject& car = Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), {20, 0, 0}, {});
+    Frame();
+    auto& body = *car.Get<DamageTarget>(Where::Below);
+    const auto height = [&] { return body.meshCollider->WorldBounds().Max().y; };
+    const float before = height();
+    EXPECT_EQ(body.Total(), 0);
+    for (int i = 0; i < 20; i++) {
+        for (const float z : {-1.f, -0.3f, 0.4f, 1.f})
+            body.Collide({20, before, z}, Vec3::Up(), {0, -1, 0}, 1, {0, -5, 0}, true, nullptr);
+        Frame();
+    }
+    Run(1);
+    EXPECT_LT(height(), before - 0.3f);
+    EXPECT_GT(body.ContactCrush01({20, before, 0}), 0.5f);
+
+    body.RestoreTarget();
+    Run(1);
+    EXPECT_NEAR(height(), before, 0.01f);
+}
+
 TEST_F(DamageTest, HitsFromStrangersDoNoHarm) {
     const float nan = std::nanf("");
     DamageTarget::DamageInfo record;
