@@ -367,7 +367,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker level{".level", 3,
+const engine::Maker level{".level", 4,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -3,6 +3,7 @@
 //       like Body/shapes/pickup              all lines of another recipe
 //       block ...                            the shape: see shape.h
 //       coat #5d7686                         paint, layer on layer: see paint/
+//       tail 0,0.5 0.24 behind=1.4           where its name stands once more: see paint/names.cpp
 //       trim                                 what is screwed on: see parts/parts.h
 //       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
@@ -56,6 +57,7 @@ public:
         if (!isProp_) shift_ = kOnChassis + Vec3{0, lift, 0} - recipe.Get("offset", kOnChassis);
         arches_.height -= lift;
         Read(recipe.children);
+        PaintTail();
         if (solids_.empty()) recipe.Fail("A truck needs a shape");
         CutForWheels(solids_, arches_);
     }
@@ -81,11 +83,21 @@ private:
             else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
             else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
             else if (line.word == "arches") ReadArches(line);
+            else if (line.word == "tail") tail_ = line;
             else if (line.word == "colours") WriteColours(line);
             else if (palette_.contains(line.word)) ReadPalette({line}, palette_);
-            else if (Paint paint = PaintKind::Read(line)) paints_.push_back(std::move(paint));
-            else line.Fail("A truck has no \"" + line.word + "\"");
+            else if (Paint paint = PaintKind::Read(line)) {
+                paints_.push_back(std::move(paint));
+                if (line.word == "name") name_ = line;
+            } else line.Fail("A truck has no \"" + line.word + "\"");
         }
+    }
+
+    void PaintTail() {
+        if (name_.word.empty() || tail_.word.empty()) return;
+        for (std::size_t i = 0; i < tail_.plain.size(); i++) name_.plain[i] = tail_.plain[i];
+        name_.fields.insert(name_.fields.end(), tail_.fields.begin(), tail_.fields.end());
+        paints_.push_back(PaintKind::Read(name_));
     }
 
     void ReadArches(const Node& line) {
@@ -195,6 +207,7 @@ private:
     float cell_;  // metres, of the shell's triangles
     bool isProp_ = false;
     Arches arches_;
+    Node name_, tail_;  // their lines; no word: none
     std::vector<Solid> solids_;
     std::vector<Paint> paints_;
     Palette palette_ = StandardPalette();

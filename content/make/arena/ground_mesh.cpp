@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "content/make/arena/unroll.h"
 #include "content/make/noise.h"
 
 // Right-angled triangles that are halved again and again. A triangle is halved if that would move its longest side by too
@@ -19,7 +20,7 @@ struct Corner {
 class Halver {
 public:
     explicit Halver(const Terrain& terrain)
-        : t_(terrain), errors_(std::size_t(kSide) * kSide), arena_(errors_.size(), -1), land_(arena_) {}
+        : t_(terrain), unrolled_(terrain), errors_(std::size_t(kSide) * kSide), arena_(errors_.size(), -1), land_(arena_) {}
 
     GroundMesh Run() {
         FindErrors();
@@ -90,11 +91,13 @@ private:
         mesh.points.push_back({p.x, spot.height, p.y});
         mesh.normals.push_back(Normalise(engine::Vec3{height(c.x - 1, c.z) - height(c.x + 1, c.z), 2 * t_.Cell(),
                                                       height(c.x, c.z - 1) - height(c.x, c.z + 1)}));
+        mesh.uv.push_back(unrolled_.At(c.x, c.z));
         mesh.colours.push_back(engine::Colour32(engine::Colour{spot.dirt, spot.gravel, spot.trodden}));
         return uint32_t(index);
     }
 
     const Terrain& t_;
+    const Unrolled unrolled_;
     std::vector<float> errors_;
     std::vector<int> arena_, land_;  // places in the meshes; -1: not there yet
     GroundMesh made_;

@@ -8,9 +8,10 @@
 namespace game::make {
 namespace {
 
-constexpr float kAround = 110;   // metres of land beside the arena
-constexpr float kShoulder = 16;  // how far from the lane's middle it shapes the ground
-constexpr float kBank = 2.4f;    // the earth at the arena's edge, which carries the barriers
+constexpr float kAround = 110;     // metres of land beside the arena
+constexpr float kShoulder = 16;    // how far from the lane's middle it shapes the ground
+constexpr float kSteepest = 1.1f;  // metres a metre: earth that is steeper slides down
+constexpr float kBank = 2.4f;      // the earth at the arena's edge, which carries the barriers
 
 }  // namespace
 
@@ -131,6 +132,38 @@ void Terrain::Finish() {
         for (int z = begin; z < end; z++)
             for (int x = 0; x <= kCells; x++) spots_[std::size_t(z) * (kCells + 1) + x] = Sample(x, z);
     });
+    Slide();
+    WearOff();
+}
+
+// What slides down lies at the foot of a slope, so edges stay where they are.
+void Terrain::Slide() {
+    const auto heap = [&](int x, int z, int dx, int dz) {
+        if (x + dx < 0 || x + dx > kCells || z + dz < 0 || z + dz > kCells) return;
+        float& height = spots_[std::size_t(z) * (kCells + 1) + x].height;
+        height = std::max(height, At(x + dx, z + dz).height - kSteepest * cell_ * std::hypot(float(dx), float(dz)));
+    };
+    constexpr int kBefore[][2] = {{-1, 0}, {0, -1}, {-1, -1}, {1, -1}, {-2, -1}, {-1, -2}, {1, -2}, {2, -1}};
+    for (int z = 0; z <= kCells; z++)
+        for (int x = 0; x <= kCells; x++)
+            for (const auto& [dx, dz] : kBefore) heap(x, z, dx, dz);
+    for (int z = kCells; z >= 0; z--)
+        for (int x = kCells; x >= 0; x--)
+            for (const auto& [dx, dz] : kBefore) heap(x, z, -dx, -dz);
+}
+
+// Sharp edges are worn off, or those that run askew to the grid would be jagged.
+void Terrain::WearOff() {
+    const std::vector<Spot> before = spots_;
+    const auto height = [&](int x, int z) { return before[std::size_t(z) * (kCells + 1) + x].height; };
+    for (int z = 1; z < kCells; z++)
+        for (int x = 1; x < kCells; x++) {
+            const float around =
+                (height(x - 1, z) + height(x + 1, z) + height(x, z - 1) + height(x, z + 1)) / 6 +
+                (height(x - 1, z - 1) + height(x + 1, z - 1) + height(x - 1, z + 1) + height(x + 1, z + 1)) / 12;
+            const float off = around - height(x, z);
+            spots_[std::size_t(z) * (kCells + 1) + x].height += off * Step(0.03f, 0.1f, std::fabs(off));
+        }
 }
 
 Terrain::Spot Terrain::At(Vec2 p) const {

@@ -54,6 +54,8 @@ private:
     };
 
     void StampLane();
+    void Slide();
+    void WearOff();
     Spot Sample(int x, int z) const;
 
     const Lane& lane_;

@@ -1,4 +1,4 @@
-// Lettering on the sides, readable from both.
+// Lettering on the sides, readable from both, and behind.
 
 #include "content/make/lettering.h"
 #include "content/make/paint/paint.h"
@@ -7,19 +7,22 @@ namespace game::make {
 namespace {
 
 // name -0.7,0.5 0.4 "BIG AIR" #top #bottom edge=#line shadow=#colour slant=0.2 rise=0.05
-// Its middle lies at z,y; the number is the letters' height. `roof` paints it on top, readable from behind.
+// Its middle lies at z,y; the number is the letters' height.
+// behind=1.4: on the tail instead, with its middle at x,y, and never wider than that.
 const PaintKind name{
     "name", [](const Node& line) -> Paint {
         const Vec2 middle = line.At<Vec2>(0);
-        const float height = line.At<float>(1), slant = line.Get("slant", 0.18f), rise = line.Get("rise", 0.f);
+        const float slant = line.Get("slant", 0.18f), rise = line.Get("rise", 0.f);
         const Lettering letters(line.At<std::string>(2));
+        const float behind = line.Get("behind", 0.f);
+        const float height = behind > 0 ? std::min(line.At<float>(1), behind / letters.Width()) : line.At<float>(1);
         const Colour top = ReadColour(line, 3), bottom = line.plain.size() > 4 ? ReadColour(line, 4) : top;
         const Colour edge = ReadColour(line, "edge", Colour{0.02f, 0.02f, 0.03f, 0.9f}),
                      shadow = ReadColour(line, "shadow", edge);
         const float rim = line.Get("rim", 0.05f), depth = line.Find("shadow") ? 0.07f : 0.f;
         return [=](const Spot& at, Colour& c) {
-            if (std::fabs(at.normal.x) < 0.45f) return;
-            Vec2 p = Reading(at, middle);
+            if (behind > 0 ? at.normal.z > -0.4f || at.part == Solid::Use::Hollow : std::fabs(at.normal.x) < 0.45f) return;
+            Vec2 p = behind > 0 ? Vec2{at.point.x, at.point.y} - middle : Reading(at, middle);
             p.y -= rise * p.x;
             p = p / height + Vec2{letters.Width() / 2, 0.5f};
             p.x -= slant * (p.y - 0.5f);
