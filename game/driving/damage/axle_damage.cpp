@@ -11,6 +11,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/failures/breakaway_part.h"
+#include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
@@ -59,6 +60,7 @@ void DamageController::DetachAxle(int axle) {
     body->AddForce(truck.Up() * -2.5f - truck.Forward() * 1.2f + chance.InSphere() * 0.6f, Push::Velocity);
     body->AddTorque(chance.InSphere() * 4, Push::Velocity);
     BreakawayPart::PlayBreakFx(body->WorldCentreOfMass());
+    ScrapeFX::Sparks(body->WorldCentreOfMass(), -truck.Up(), 5);
     BreakAxleSuspensionLinks(axle);
 }
 

@@ -1,5 +1,6 @@
 #include "game/driving/damage/damage_body.h"
 
+#include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
 #include "engine/scene/layers.h"
@@ -8,6 +9,7 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/framework/events/tagged_events.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -26,7 +28,12 @@ bool DamageBody::IsSelf(const Collision& collision) const { return collision.oth
 void DamageBody::OnCollisionEnter(const Collision& collision) {
     if (!damageController || Ignores(collision) || collision.points.empty()) return;
     VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    constexpr int kSilent = 24;  // rubble
+    const Vec3 point = collision.points[0].point;
+    const bool heard = collision.other.GetObject().Layer() != kSilent && !IsSelf(collision);
     damageController->BodyCollision(collision);
+    const Body* body = Get<Body>();
+    if (heard && body && !body->Kinematic()) SoundManager::PlayRandomMetalHitLarge(point);
 }
 
 void DamageBody::OnCollisionStay(const Collision& collision) {

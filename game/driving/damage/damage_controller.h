@@ -147,6 +147,7 @@ private:
     Wheel* WheelAt(int corner) const;
     int CornerOf(const Wheel&) const;
     void PopulateWheelImpactLoads(TruckImpact&, const Wheel&, const engine::Collision*) const;
+    void SoundOfHit(const Wheel&, int layer) const;
     void TakeOff(int corner, Wheel&);
     void PutBack(int corner, Wheel&, engine::Body&);
 

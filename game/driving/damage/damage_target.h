@@ -221,7 +221,7 @@ private:
     Ref<ScrapePaintMask> _scrapePaint;
     Vec3 _lastScrapePos{1e9f, 1e9f, 1e9f};  // in the world
     Vec3 _lastStrokeLocal, _lastStrokeDir;  // the end of the last stroke, and its way; none after a stamp
-    double _lastStrokeTime = -1, _lastSlideDeformTime = -1;
+    double _lastScrapeTime = -1, _lastStrokeTime = -1, _lastSlideDeformTime = -1;
     mutable Ref<engine::Body> _otherRbCache;  // whose paint was looked for last
     mutable Ref<ScrapePaintMask> _otherPaintCache;
 

@@ -13,6 +13,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/scrapes/scrape_paint_mask.h"
 #include "game/driving/damage/scrapes/slide.h"
+#include "game/driving/surfaces/scrape_fx.h"
 
 using namespace engine;
 
@@ -52,6 +53,10 @@ void DamageTarget::TryScrape(const Collision& collision) {
 
 void DamageTarget::ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed, Colour tint) {
     if (!started || !meshFilter) return;
+    if (Time::Now() - _lastScrapeTime > 0.04) {
+        _lastScrapeTime = Time::Now();
+        ScrapeFX::Emit(point, direction, speed, _scrapePaint ? _scrapePaint->AveragePaintColor() : Colour(), true);
+    }
     if (const Vec3 moved = point - _lastScrapePos; Dot(moved, moved) > ScrapeMinSpacingSqr) {
         _lastScrapePos = point;
         PaintScrape(point, direction, normal, tint);

@@ -15,10 +15,12 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/loose_wheel_wobble.h"
+#include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/layers.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -95,6 +97,7 @@ void DamageController::WheelCollision(const Wheel& wheel, int layer, float power
                                       const Collision* collision) {
     if (!Enabled()) return;
     hitCount++;
+    SoundOfHit(wheel, layer);
     if (!wheel.Enabled()) return;
     if (power < 0) Log::Warning("Negative Wheel Damage Detected: " + std::to_string(power), this);
 
@@ -121,6 +124,15 @@ void DamageController::WheelCollision(const Wheel& wheel, int layer, float power
         if (RollFailureChance(TruckFailureId::Wheel, corner, chance * damage / maxWheelDamage, true))
             Raise(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 0), false, false);
     }
+}
+
+void DamageController::SoundOfHit(const Wheel& wheel, int layer) const {
+    const Layers& layers = Layers::Instance();
+    const Vec3 at = wheel.GetTransform().Position();
+    const Body* back = carController ? carController->back.Get() : nullptr;
+    if (back && Length(back->Velocity()) > 2 && !Holds(layers.ground, layer)) SoundManager::PlayRandomMetalHitSmall(at);
+    if (Holds(layers.ground | layers.wall, layer)) SoundManager::PlayRandomRubberHit(at);
+    else if (Holds(layers.metal, layer)) SoundManager::PlayRandomMetalHitLarge(at);
 }
 
 // How the blow runs through the wheel: towards the hub, along the axle, or the way it rolls.
@@ -283,6 +295,7 @@ Wheel* DamageController::RemoveWheel(int corner, bool broadcast) {
     body.SetVelocity(velocity);
     wheel->GetObject().Add<DetachedWheelSeparationGuard>().Init(GetTransform());
     BreakawayPart::PlayBreakFx(place.Position());
+    ScrapeFX::Sparks(place.Position(), {0, -1, 0}, 3);
 
     if (broadcast) OnTruckWheelRemovedAction.Raise(uint8_t(corner));
     return wheel;

@@ -16,6 +16,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -107,7 +108,7 @@ Body& BreakawayPart::FallOff(Transform& part, Vec3 impulse, float mass, float de
     return body;
 }
 
-void BreakawayPart::PlayBreakFx(Vec3) {}
+void BreakawayPart::PlayBreakFx(Vec3 point) { SoundManager::PlayRandomMetalHitLarge(point); }
 
 // ---- Hanging
 

@@ -16,6 +16,7 @@
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/events/tagged_events.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -185,6 +186,7 @@ void Wheel::TireDamage() {
     constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
     if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage)) return;
     nextTireDamage = Time::Now() + 0.1;
+    if (Length(body->Velocity()) > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint);
     VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     auto* target = hitDownCollider->Get<DamageTarget>();
     if (!target) return;

@@ -13,6 +13,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -121,6 +122,7 @@ void LaunchBreakaway(SceneObject& piece, const Body* truck, Vec3 impact) {
     body.SetInterpolated(true);
     body.SetVelocity((truck ? truck->Velocity() : Vec3()) + away + carried + Vec3::Up() * chance.Range(0.5f, 2.5f));
     body.SetSpin(chance.InSphere() * 14);
+    SoundManager::PlayRandomMetalHitSmall(centre);
 }
 
 }  // namespace game
