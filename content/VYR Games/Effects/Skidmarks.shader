@@ -1,9 +1,9 @@
 // Marks that tyres leave. The picture holds the print of the tread in red and worn rubber in green; the second texture
 // coordinate says how smudged and how dark a mark is, the colour of the corners its hue and opacity.
 //! texture _TreadBurnMap white "Print and rubber"
-//! texture _Noise noise
 //! tag RenderType Transparent queue 2501
-//! pass cull=off blend=alpha write=off
+// Twice what lies there, times the mark: so it can also lighten, and shadows go on over it.
+//! pass cull=off blend=target,source write=off channels=rgb
 #ifdef VERTEX
 out vec2 uv;
 out vec2 kind;
@@ -20,8 +20,8 @@ in vec2 kind;
 in vec4 colour;
 void main() {
     vec4 map = texture(_TreadBurnMap, uv);
-    float mark = mix(map.r, map.g, kind.x);
-    vec4 lit = Lit(vec4(colour.rgb * (1.0 - 0.85 * kind.y), 1.0), worldNormal, 0.1);
-    outColour = vec4(lit.rgb, colour.a * mark * mix(0.55, 0.95, kind.y));
+    float cover = colour.a * mix(map.r, map.g, kind.x) * (1.0 - FogAt(distance(worldPoint, cameraPoint)));
+    vec3 mark = mix(vec3(1.0), colour.rgb, 0.4) * exp2(-3.2 * kind.y);
+    outColour = vec4(mix(vec3(0.5), mark * 0.5, min(cover * 1.3, 1.0)), 1.0);
 }
 #endif

@@ -40,6 +40,8 @@ public:
 //     treads 4 width=0.13 depth=0.3                        tracks of big tyres
 //     planks 6 #3a2a1a                                     boards, upright
 //     studs 10 0.2                                         a plate with a tread pattern
+//     print 4                                              what a tyre with so many lugs leaves, for strips of marks
+//     puff #ffffff waves=5                                 a cloud of dust
 bool LayGround(const Node& line, Canvas&);
 //     box 0.5,0.5 0.3,0.2 #ff0000 round=0.05 width=0.01    shapes; with a width only their outline
 //     circle 0.5,0.5 0.3 #ff0000     line 0,0 1,1 0.5,0 #ff0000 width=0.02

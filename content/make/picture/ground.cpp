@@ -158,6 +158,35 @@ void Studs(const Node& line, Canvas& canvas) {
     });
 }
 
+// What a tyre leaves, to be laid in a strip: in red the print of its lugs, in green rubber that was worn off.
+void Print(const Node& line, Canvas& canvas) {
+    const int lugs = line.At<int>(0), seed = line.Get("seed", line.line);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const float aside = std::fabs(at.x - 0.5f) * 2, rim = Step(1, 0.86f, aside + 0.1f * TiledBumps(at, 12, seed, 2));
+        const float streaks = TiledBumps({at.x, 0.1f * std::sin(6.2832f * at.y)}, 24, seed + 1, 3),
+                    spots = TiledBumps(at, 10, seed + 2, 3);
+        float lug = 0;
+        if (lugs > 0) {
+            const float along = at.y * float(lugs) + 0.9f * aside + (at.x > 0.5f ? 0.5f : 0);
+            lug = Step(0.2f, 0.3f, std::fabs(along - std::floor(along) - 0.5f)) * Step(0.02f, 0.08f, aside);
+        }
+        const float print = rim * (0.3f + 0.7f * lug) * (0.6f + 0.6f * spots);
+        const float rubber = rim * (0.35f + 0.9f * streaks) * (0.7f + 0.5f * spots);
+        c = {Clamp01(print), Clamp01(rubber), 0, 1};
+    });
+}
+
+// A cloud, thick in the middle and ragged at its border. Its alpha is opacity.
+void Puff(const Node& line, Canvas& canvas) {
+    const Colour colour = ReadColour(line, 0);
+    const int waves = line.Get("waves", 5), seed = line.Get("seed", line.line);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const float bumps = TiledBumps(at, waves, seed, 4), out = 2 * Length(at - Vec2{0.5f, 0.5f});
+        const float thick = Step(1, 0.15f, out + 0.7f * (bumps - 0.4f)) * Step(1, 0.8f, out);
+        c = Lighter(colour, 0.8f + 0.35f * TiledBumps(at, waves + 2, seed + 1, 3)).WithAlpha(thick * colour.a);
+    });
+}
+
 }  // namespace
 
 bool LayGround(const Node& line, Canvas& canvas) {
@@ -169,6 +198,8 @@ bool LayGround(const Node& line, Canvas& canvas) {
     else if (line.word == "treads") Treads(line, canvas);
     else if (line.word == "planks") Planks(line, canvas);
     else if (line.word == "studs") Studs(line, canvas);
+    else if (line.word == "print") Print(line, canvas);
+    else if (line.word == "puff") Puff(line, canvas);
     else return false;
     return true;
 }

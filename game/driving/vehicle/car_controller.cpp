@@ -36,6 +36,7 @@ void CarController::OnPhysics() {
     FindAxles();
     inputController->ManualFixedUpdate(*this);
     EaseCentreOfMass();
+    UpdateSkidmarks();
 }
 
 void CarController::ReadInput() {

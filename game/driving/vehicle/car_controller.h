@@ -11,7 +11,12 @@
 namespace engine {
 class Body;
 class ConfigurableJoint;
+class Scene;
 }  // namespace engine
+
+namespace VYRFramework {
+class Skidmarks;
+}
 
 namespace game {
 
@@ -29,7 +34,7 @@ struct TruckAsset;
 
 // The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
 // Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
-// (donuts and trucks on their side), placement.cpp (putting it somewhere).
+// (donuts and trucks on their side), placement.cpp (putting it somewhere), marks.cpp (what it leaves on the ground).
 class CarController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -93,9 +98,15 @@ public:
     void Respawn(bool moveBackward = false);          // level, on the ground below it
     void SettleOnSprings();
 
+    // ---- Marks on the ground ----
+    bool MarksSuppressed = false;  // in garages and on stands
+    void ClearSkidmarks();
+    void AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed);  // where the body scrapes along
+
     void OnAwake() override;
     void OnPhysics() override;
     void OnUpdate() override;
+    void OnDestroy() override;
 
     static void Describe(engine::Type<CarController>&);
 
@@ -134,6 +145,12 @@ private:
     void EndSpin();
     void FollowWith(engine::Transform&, bool freeRotation) const;
 
+    // marks.cpp
+    void UpdateSkidmarks();
+    void LayMark(int wheel);
+    void BreakSkidmarkStrips();
+    void OnSceneLoaded(engine::Scene);
+
     // placement.cpp
     void RestoreAxles();
     void ApplyStaticShockSag();
@@ -152,6 +169,10 @@ private:
     Pose lastGrounded;
     double _nextGroundNormalUpdate = 0;
     engine::Routine _groundSeat;
+
+    std::unique_ptr<VYRFramework::Skidmarks> skidmarks, bodyScuffs;  // since the first mark
+    Vec3 _lastSkidChassisPos;
+    int _scuffLastIndex = -1, _scuffPrevIndex = -1;
 };
 
 }  // namespace game

@@ -21,6 +21,7 @@
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
+#include "game/rendering/skidmarks.h"
 #include "game/shell/layers.h"
 
 using namespace engine;

@@ -9,6 +9,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/render/particles.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/mesh.h"
@@ -65,9 +66,16 @@ void Wheel::Initialise(Body* rigidBody, bool) {
     inverseMass = 1 / mass;
     m_gripMaterial = gripMaterial;
     started = body.Get() && carController.Get();
+    EnsureFrontDust();
+    ConfigureDust();
+    Call(&Wheel::CalcSkidmarks, 0.3, 0.1);
 }
 
-void Wheel::DeInitialise() { started = false; }
+void Wheel::DeInitialise() {
+    CancelCalls(&Wheel::CalcSkidmarks);
+    if (dust) dust->Settings().emits = false;
+    started = false;
+}
 void Wheel::OnDestroy() { DeInitialise(); }
 
 void Wheel::Reset() {
@@ -203,6 +211,7 @@ void Wheel::Describe(Type<Wheel>& t) {
     t.Field("tireOffCollider", &Wheel::tireOffCollider);
     t.Field("leftTransform", &Wheel::leftTransform);
     t.Field("rightTransform", &Wheel::rightTransform);
+    t.Field("dust", &Wheel::dust);
     t.Field("radius", &Wheel::radius);
     t.Field("rimRadius", &Wheel::rimRadius);
     t.Field("width", &Wheel::width);

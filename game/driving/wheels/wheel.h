@@ -17,6 +17,7 @@ class CapsuleCollider;
 class Mesh;
 class MeshCollider;
 class MeshFilter;
+class ParticleSystem;
 struct Hit;
 }  // namespace engine
 
@@ -32,7 +33,7 @@ void Describe(engine::Type<WheelPos>&);
 // One wheel of a truck. In each physics step it feels for the ground with a fan of rays, works out what tyre, suspension
 // and road do there, and pushes its body with the sum, at the hub.
 // Metres, m/s, newtons, rad/s; angles in degrees. Source files: wheel.cpp (life and shape), wheel_contact.cpp (rays and
-// suspension), wheel_tyre.cpp (grip and spin), wheel_queries.cpp (what others ask).
+// suspension), wheel_tyre.cpp (grip and spin), wheel_dust.cpp (what it throws up and carries along).
 class Wheel : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -47,6 +48,7 @@ public:
     Ref<engine::CapsuleCollider> tireCollider;
     Ref<engine::MeshCollider> tireOffCollider;  // stands in for a tyre that is gone
     Ref<engine::Transform> leftTransform, rightTransform;
+    Ref<engine::ParticleSystem> dust;  // none: that of another wheel is copied
 
     float radius = 0.34f, rimRadius = 0, width = 0.2f;  // 0 rimRadius: a quarter of the radius
     float mass = 20;                                    // kg
@@ -106,7 +108,9 @@ public:
     float slipAmount = 0;
     float Fx = 0, Fy = 0;
     float damageDustIntensity = 0;
-    int lastIndex = -1;  // of the skid mark
+    int lastIndex = -1, previousLastIndex = -1;  // of the strip of marks
+    float dustIntensity = 0;                     // 0 to 1
+    float carriedLoad = 0;                       // soil on the tread, 0 to 1
 
     // ---- Traction control ----
     bool tractionControlEnabled = true, IsTCSActive = false;
@@ -149,6 +153,11 @@ public:
     float GroundWetness() const { return groundWetness; }
     float EdgeContact() const;  // how far the ground leans towards the outer side
     engine::Transform* ModelTransform() const { return modelTransform.Get(); }
+
+    // ---- Soil ----
+    void AdvanceSurfacePickup(float seconds);  // the tread takes soil along, and leaves it on hard ground
+    float CarriedLift() const;                 // how much lighter than the ground that soil is, -1 to 1
+    engine::Colour GroundMarkTint() const;
 
     // ---- Tyre ----
     void LoadTiresData(const std::string& tires);  // the set of its axle; the name does not matter
@@ -199,6 +208,24 @@ private:
     void UpdateTractionControl();
     void SpinAgainst(float torque, float reaction, float friction);
 
+    // Dust
+    struct RaisedDust {
+        float amount;
+        bool inContact;
+    };
+    void EnsureFrontDust();
+    void ConfigureDust();
+    void CalcSkidmarks();
+    RaisedDust FindRaisedDust() const;
+    float ChurnedDust() const;
+    void EmitDust();
+    void EmitLandingDust(float impact);
+    void EmitRampOffDust(float strength);
+    bool CanBurst() const;
+    void RefreshGroundColor();
+    engine::Colour LitGroundColor() const;
+    engine::Colour ParticleColor() const;
+
     // Shape
     void CalculateAxleColliderSize();
     void UpdateMeshBounds();
@@ -237,6 +264,12 @@ private:
     float springForce = 0, damperForce = 0, normalVelocity = 0, impactKick = 0;
     float normalSuspensionForce = 0, normalTireForce = 0;
     float radiusUnloaded = 0, inverseMass = 0.05f, multiplytireRate = 0;
+
+    // What the dust system was made with, and the colours around
+    float dustBaseRate = 0, dustBaseSize = 0, dustBaseSpeed = 0, dustBaseLifetime = 0;
+    engine::Colour dustBaseColor = engine::Colour::White(), groundColor = engine::Colour::White();
+    engine::Colour dustLightTint = engine::Colour::White(), sceneHaze{0.55f, 0.42f, 0.3f};
+    engine::Colour carriedSurface = engine::Colour::White();
 
     // The tyre's state
     TyreCoefficients coefficients;

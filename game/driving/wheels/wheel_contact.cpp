@@ -304,11 +304,16 @@ void Wheel::OnUpdate() {
             damage->WheelCollision(*this, HitLayer(), power);
         lastWheelCollision = Time::Now();
     }
+    const float impact = Clamp01(-0.125f * body->Velocity().y);
+    if (!wasOnGroundDown && impact > 0.6f && CanBurst()) EmitLandingDust(impact);
     wasOnGroundDown = true;
     slipAmount = std::abs(wheelTireVelo - wheelRoadVelo);
 }
 
 void Wheel::ClearInAir() {
+    const Vec3 velocity = body->Velocity();
+    const float ahead = Length(Vec2{velocity.x, velocity.z});
+    if (wasOnGroundDown && velocity.y > 4 && ahead > 8 && CanBurst()) EmitRampOffDust(Clamp01((ahead - 8) / 12));
     wasOnGroundDown = false;
     compression = normalForce = Fx = Fy = slipRatio = slipAngle = 0;
     roadForce = tireForce = {};

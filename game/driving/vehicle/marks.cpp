@@ -1,0 +1,107 @@
+// What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along.
+#include "game/rendering/skidmarks.h"
+
+#include "engine/assets/assets.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/render/texture.h"
+#include "engine/scene/scenes.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kOwnMarks = 12288, kOthersMarks = 2048, kScuffs = 256;
+static constexpr float kJump = 3;           // metres a step: it was put somewhere else
+static constexpr float kLeastLoad = 0.15f;  // share of the load at rest that presses a tyre into the ground
+static constexpr float kLevel = 0.86f;      // steeper ground than this takes no scuffs
+
+void CarController::UpdateSkidmarks() {
+    if (MarksSuppressed) return;
+    const Vec3 place = chassis->GetTransform().Position();
+    if (!skidmarks) {
+        skidmarks = std::make_unique<Skidmarks>(player ? kOwnMarks : kOthersMarks);
+        Scenes::Loaded.Add(this, &CarController::OnSceneLoaded);
+        _lastSkidChassisPos = place;
+    }
+    if (Distance(place, _lastSkidChassisPos) > kJump) ClearSkidmarks();
+    _lastSkidChassisPos = place;
+    for (int i = 0; i < 4; i++) LayMark(i);
+    skidmarks->Update();
+    if (bodyScuffs) bodyScuffs->Update();
+}
+
+void CarController::LayMark(int index) {
+    Wheel& wheel = *allWheels[index];
+    const bool upsideDown = zAngle > 90 && zAngle < 270;
+    if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.GroundTakesSkidmarks()) {
+        wheel.lastIndex = -1;
+        return;
+    }
+    if (wheel.CompressionLoad() < kLeastLoad) return;
+    wheel.AdvanceSurfacePickup(float(Time::FixedStep()));
+    const Transform* model = wheel.ModelTransform();
+    const Skidmarks::WheelContact contact{
+        .point = wheel.hitDownPoint,
+        .normal = wheel.hitDownNormal,
+        .axle = model ? wheel.GetTransform().DirectionToWorld(model->LocalRotation() * Vec3::Right()) : Vec3(),
+        .width = wheel.TyreWidth(),
+        .diameter = wheel.TyreDiameter(),
+        .lateralSlide = wheel.wheelRoadVeloLat,
+        .slip = wheel.slipAmount,
+        .surface = wheel.GroundSurface(),
+        .hardGround = wheel.GroundIsHard(),
+        .carriedLoad = wheel.carriedLoad,
+        .lift = wheel.CarriedLift(),
+        .tint = wheel.GroundMarkTint(),
+        .isFront = wheel.isFront,
+        .onRim = wheel.rimRide,
+    };
+    skidmarks->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
+}
+
+void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed) {
+    if (!bodyScuffs) {
+        bodyScuffs = std::make_unique<Skidmarks>(kScuffs);
+        if (auto* scuff = Assets::Load<Texture>("Scuff_packed")) bodyScuffs->SetTexture(*scuff, {1, 1, 0, 0});
+    }
+    if (surfaceNormal.y < kLevel) {
+        _scuffLastIndex = -1;
+        return;
+    }
+    const Skidmarks::Mark mark{.pos = point,
+                               .normal = surfaceNormal,
+                               .axle = {},
+                               .width = 0.28f,
+                               .diameter = 1.2f,
+                               .intensity = Clamp01(slideSpeed / 10 + 0.7f),
+                               .smudge = 0.2f,
+                               .darkness = 0.3f,
+                               .tint = {0.5f, 0.5f, 0.5f},
+                               .fadeIn = _scuffLastIndex == -1};
+    bodyScuffs->AddSkidMark(mark, _scuffLastIndex, _scuffPrevIndex);
+}
+
+void CarController::ClearSkidmarks() {
+    if (skidmarks) skidmarks->Clear();
+    if (bodyScuffs) bodyScuffs->Clear();
+    _scuffLastIndex = _scuffPrevIndex = -1;
+    BreakSkidmarkStrips();
+}
+
+void CarController::OnSceneLoaded(Scene) { ClearSkidmarks(); }
+
+void CarController::BreakSkidmarkStrips() {
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (wheel) wheel->lastIndex = wheel->previousLastIndex = -1;
+}
+
+void CarController::OnDestroy() {
+    skidmarks.reset();
+    bodyScuffs.reset();
+}
+
+}  // namespace game

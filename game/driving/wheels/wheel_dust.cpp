@@ -1,0 +1,233 @@
+// What a wheel throws up: dust, and smoke on hard ground; and the soil that its tread carries along.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/core/random.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/render/light.h"
+#include "engine/render/particles.h"
+#include "engine/scene/instantiate.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/rendering/skidmarks.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr int kLooseGround = 10;                                 // the layer that gives dust
+constexpr float PickupRevolutions = 1.5f, ScrubRevolutions = 6;  // until the tread is full, and clean again
+constexpr float kLeastDust = 0.08f, kFade = 0.1f;                // intensity; what it loses in a tick of 0.1 s
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+constexpr Colour kDamageSmoke{0.12f, 0.12f, 0.13f}, DustTan{0.55f, 0.42f, 0.3f};
+
+float Brightest(Colour c) { return std::max({c.r, c.g, c.b}); }
+float Mean(Colour c) { return (c.r + c.g + c.b) / 3; }
+Colour Sum(Colour a, Colour b) { return {a.r + b.r, a.g + b.g, a.b + b.b}; }
+Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
+
+// The colour that the light of the scene gives to white dust.
+Colour LightTint() {
+    const Light* const sun = Lighting::Sun();
+    const Colour light = sun ? sun->tint * Clamp01(sun->intensity) : Colour{0.5f, 0.5f, 0.5f};
+    const Colour all = Sum(Lighting::Sky().side, light);
+    const float most = Brightest(all);
+    if (most < 0.3f) return Colour::White();
+    return (all * (1 / std::max(most, 1.f))).WithAlpha(1);
+}
+
+Colour SceneHaze() {
+    const Colour haze = Lighting::Haze().on ? Lighting::Haze().colour : Lighting::Sky().side;
+    return Brightest(haze) > 0.05f ? haze.WithAlpha(1) : DustTan;
+}
+
+}  // namespace
+
+// ---- Setting up
+
+void Wheel::EnsureFrontDust() {
+    if (dust || !carController) return;
+    for (const Wheel* other : carController->GetAll<Wheel>(Where::Below, Inactive::Include)) {
+        if (!other->dust) continue;
+        const Transform& from = other->dust->GetTransform();
+        SceneObject& copy = Instantiate(other->dust->GetObject(), &GetTransform());
+        copy.GetTransform().SetLocalPose(from.LocalPosition(), from.LocalRotation());
+        dust = copy.Get<ParticleSystem>();
+        return;
+    }
+}
+
+void Wheel::ConfigureDust() {
+    dustLightTint = LightTint();
+    sceneHaze = SceneHaze();
+    if (!dust) return;
+    ParticleSettings& s = dust->Settings();
+    if (dustBaseLifetime == 0) {
+        dustBaseRate = s.rate.high;
+        dustBaseSize = s.size.high;
+        dustBaseSpeed = s.startSpeed.high;
+        dustBaseLifetime = s.life.high;
+        dustBaseColor = groundColor = s.colour.high;
+    }
+    s.most = 320;
+    s.turn = {0, 360};
+    s.spin = {-45, 45};
+    s.colourOverLife.alphas = {{0, 0}, {1, 0.08f}, {0.9f, 0.35f}, {0.35f, 0.65f}, {0, 0.88f}};
+    s.sizeOverLife.keys = {
+        {0, 0.35f, 1.8f, 1.8f}, {0.25f, 0.8f, 1.5f, 1.5f}, {0.6f, 1.2f, 1.7f, 1.7f}, {1, 2.1f, 2.2f, 2.2f}};
+    s.maxSpeed = 2.5f;
+    s.dampening = 0.2f;
+    s.inherited = 0.35f;
+    s.emits = false;
+
+    // From all around the tyre: a ring whose axis is the wheel's own.
+    const Transform& place = dust->GetTransform();
+    const Vec3 axle = place.DirectionToLocal(GetTransform().Right());
+    s.from = {.kind = Birthplace::Kind::Ring,
+              .place = place.PointToLocal(GetTransform().Position()),
+              .turn = Quat::FromTo(Vec3::Forward(), axle).Angles(),
+              .radius = 1.05f * radius,
+              .thickness = 0.25f};
+}
+
+// ---- Colours
+
+void Wheel::RefreshGroundColor() {
+    Colour tint;
+    if (!SurfaceTypes::TryGroundTint(hitDownCollider.Get(), tint)) tint = groundData->particleColor;
+    groundColor = tint.WithAlpha(dustBaseColor.a);
+}
+
+Colour Wheel::LitGroundColor() const {
+    return {groundColor.r * 1.4f * dustLightTint.r, groundColor.g * 1.4f * dustLightTint.g,
+            groundColor.b * 1.4f * dustLightTint.b};
+}
+
+Colour Wheel::ParticleColor() const { return GroundIsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze, 0.15f); }
+
+// ---- Dust, ten times a second
+
+void Wheel::CalcSkidmarks() {
+    if (broken || noEmission) return CancelCalls();
+    auto [amount, inContact] = FindRaisedDust();
+    if (damageDustIntensity > 0 && body) {
+        const float speed = rimRide ? std::abs(angularVelocity) * std::max(rimRadius, 0.1f) : Length(body->Velocity());
+        const float smoke = damageDustIntensity * Clamp01(speed / (rimRide ? 12 : 6));
+        if (smoke > 0.05f) amount = std::max(amount, smoke), inContact = true;
+    }
+    dustIntensity = inContact ? std::max(amount, dustIntensity - kFade) : 0;
+    EmitDust();
+}
+
+Wheel::RaisedDust Wheel::FindRaisedDust() const {
+    if (!onGroundDown) return {0, false};
+    const bool loose = HitLayerContains(kLooseGround);
+    float amount = 0;
+    if (GroundIsHard()) {
+        const auto [slide, spin] = Skidmarks::FxSlipAmounts(wheelRoadVeloLat, slipAmount);
+        amount = std::max(slide, spin) * std::max(slide, spin);
+        if (amount <= 0.01f && !loose) return {amount, false};
+    } else {
+        if (!loose) return {0, false};
+        amount = ChurnedDust();
+    }
+    if (carController->isCyclone || carController->isLastResort) amount = 1;
+    return {amount * Clamp01(normalForce / std::max(RestingCornerMass() * 4.9f, 1.f)), true};
+}
+
+// On loose ground only a driven wheel digs, and most of all while it slides aside.
+float Wheel::ChurnedDust() const {
+    const CarController& truck = *carController;
+    const bool driven = truck.throttle > 0.05f || truck.throttleSign < 0 || truck.handbrake > 0.05f;
+    if (!driven || slipAmount <= 7) return 0;
+    const float aside = (std::abs(wheelRoadVeloLat) - 3) / 5;
+    return Clamp01((slipAmount - 7) * 0.5f) * (0.25f + 0.75f * Clamp01(aside));
+}
+
+void Wheel::EmitDust() {
+    if (!dust) return;
+    ParticleSettings& s = dust->Settings();
+    s.emits = dustIntensity >= kLeastDust;
+    s.orbit = 0;
+    s.maxSpeed = 2.5f;
+    if (!s.emits) return;
+
+    RefreshGroundColor();
+    const float standing = 1 - Clamp01(std::abs(wheelRoadVelo) * 0.125f), turning = wheelTireVelo / std::max(radius, 0.01f);
+    const bool smokes = damageDustIntensity > 0 && !rimRide;
+    s.colour = smokes ? kDamageSmoke.WithAlpha(groundColor.a)
+                      : ParticleColor().WithAlpha((0.65f * dustIntensity + 0.35f) * groundColor.a);
+    s.rate = dustIntensity * 6 * dustBaseRate;
+    s.ratePerMetre = dustIntensity * 6;
+    s.size = (1 + 1.2f * dustIntensity) * dustBaseSize;
+    s.startSpeed = 0.3f * dustBaseSpeed;
+    s.life = (1 + 1.2f * dustIntensity * standing) * dustBaseLifetime;
+    s.gravity = 0.12f - 0.13f * standing;
+    s.from.roundsASecond = std::clamp(turning / kTurn, -6.f, 6.f);
+
+    // A wheel that spins on the spot takes its dust round with it.
+    const float held = 1 - std::min(std::abs(wheelRoadVelo) / 5, 1.f);
+    const float whirl = held > 0.01f ? held * dustIntensity * std::clamp(turning, -35.f, 35.f) * 0.1f : 0;
+    if (std::abs(whirl) <= 0.05f) return;
+    s.orbit = whirl / kTurn;
+    s.maxSpeed = 4;
+}
+
+// ---- Bursts
+
+bool Wheel::CanBurst() const { return dust && dustBaseLifetime > 0 && HitLayerContains(kLooseGround); }
+
+void Wheel::EmitLandingDust(float impact) {
+    RefreshGroundColor();
+    Random& dice = Random::Shared();
+    const Vec3 centre = GetTransform().Position() - Vec3::Up() * (0.7f * radius);
+    const Colour colour = LitGroundColor().WithAlpha((0.5f * impact + 0.4f) * groundColor.a);
+    for (int i = 0; i < int(4 * impact + 2); i++) {
+        const float way = dice.Range(0.f, kTurn), speed = 3.5f * impact * float(dice.Share()) + 1.5f;
+        dust->Emit({.place = centre,
+                    .velocity = Vec3{std::cos(way), 0.12f, std::sin(way)} * speed,
+                    .colour = colour,
+                    .size = (0.2f * impact + 0.25f) * dustBaseSize,
+                    .life = 0.8f * dustBaseLifetime});
+    }
+}
+
+void Wheel::EmitRampOffDust(float strength) {
+    RefreshGroundColor();
+    Random& dice = Random::Shared();
+    const Vec3 centre = GetTransform().Position() - Vec3::Up() * (0.6f * radius), back = -Normalise(Flat(body->Velocity()));
+    const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
+    for (int i = 0; i < int(20 * strength) + 8; i++)
+        dust->Emit({.place = centre,
+                    .velocity = velocity + dice.InSphere() * 1.5f,
+                    .colour = ParticleColor().WithAlpha(0.3f * strength + 0.6f),
+                    .size = (0.8f * strength + 1.1f) * dustBaseSize,
+                    .life = dustBaseLifetime});
+}
+
+// ---- Soil on the tread
+
+void Wheel::AdvanceSurfacePickup(float seconds) {
+    RefreshGroundColor();
+    const float revolutions = std::abs(angularVelocity) * seconds / kTurn;
+    if (GroundIsHard()) {
+        carriedLoad = std::max(carriedLoad - revolutions / ScrubRevolutions, 0.f);
+        return;
+    }
+    const float taken = revolutions / PickupRevolutions;
+    carriedSurface = carriedLoad > 0.001f ? Lerp(carriedSurface, LitGroundColor(), taken) : LitGroundColor();
+    carriedLoad = std::min(carriedLoad + taken, 1.f);
+}
+
+float Wheel::CarriedLift() const {
+    return std::clamp(carriedLoad * (Mean(carriedSurface) - Mean(LitGroundColor())), -1.f, 1.f);
+}
+
+Colour Wheel::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface, carriedLoad); }
+
+}  // namespace game

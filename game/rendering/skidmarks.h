@@ -1,0 +1,117 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/core/object.h"
+#include "engine/core/shapes.h"
+#include "engine/scene/mesh.h"
+#include "game/framework/names.h"
+
+namespace engine {
+class Material;
+class SceneObject;
+class Texture;
+}  // namespace engine
+namespace game {
+enum class SurfaceType;
+}
+
+namespace VYRFramework {
+
+// Marks on the ground: strips of sections, one behind the other, each joined to the last by a quad. A new section takes
+// the place of the oldest one. Whoever lays a strip keeps two numbers for it; -1 begins a new one.
+class Skidmarks {
+public:
+    using Vec3 = engine::Vec3;
+    using Colour = engine::Colour;
+
+    // One wheel where it stands on the ground.
+    struct WheelContact {
+        Vec3 point, normal, axle;
+        float width = 0, diameter = 0;     // of the tyre, metres
+        float lateralSlide = 0, slip = 0;  // m/s sideways; how far the tread outruns the ground
+        game::SurfaceType surface{};
+        bool hardGround = false;
+        float carriedLoad = 0, lift = 0;  // soil on the tread: how much; how much lighter than the ground, -1 to 1
+        Colour tint = Colour::White();    // of the mark
+        bool isFront = false, onRim = false;
+    };
+
+    explicit Skidmarks(int maxMarks, std::string rootName = "Skidmarks");
+    Skidmarks(const Skidmarks&) = delete;
+    ~Skidmarks();
+
+    void SetTexture(engine::Texture&, engine::Vec4 scaleOffset);
+    void Clear();  // the callers' strips end
+
+    void LayWheelMark(const WheelContact&, int& lastIndex, int& previousLastIndex);
+
+    struct Mark {
+        Vec3 pos, normal, axle;
+        float width = 0, diameter = 0;  // the print repeats with the diameter
+        float intensity = 0, smudge = 0, darkness = 0;
+        Colour tint = Colour::White();
+        bool fadeIn = false;
+    };
+    bool AddSkidMark(const Mark&, int& lastIndex, int& previousLastIndex);  // false: too near to the last one
+
+    void Update();  // each frame: shows what is new
+
+    // How much a wheel slides sideways, and spins, each 0 to 1: for marks, and for dust and noise.
+    struct Slip {
+        float slide, spin;
+    };
+    static Slip SlipAmounts(float lateralSlide, float slip, bool hardGround);
+    static Slip FxSlipAmounts(float lateralSlide, float slip);
+    static Colour MarkHue(Colour tint);  // as bright as can be, and paler
+
+private:
+    struct MarkSection {
+        Vec3 pos, normal, posl, posr;
+        float uvYOffset = 0;
+    };
+    // As many marks as one mesh draws; the ring runs through all of them.
+    struct Page {
+        engine::Ref<engine::Mesh> mesh;
+        engine::MeshData marks;
+        engine::Bounds box, formerBox;  // of the marks since the ring came by, and of those before
+        bool hasBox = false, dirtyGeometry = false, dirtyColours = false;
+    };
+    struct Edge {
+        Vec3 side;  // to the left
+        Vec3 posl, posr;
+    };
+
+    void AddPage(int marks);
+    void Upload(Page&);
+    Edge FindEdge(const Mark&, const MarkSection& now, const MarkSection& last, int previousLastIndex) const;
+    float FadeIn(const Mark&, const MarkSection& now, int lastIndex, int previousLastIndex);
+    void Draw(const Mark&, const Edge&, const MarkSection& last, float alpha);
+    void FadeOldest();
+    void RecordFrontTrack(Vec3);
+    float FrontTrackOverlap(Vec3, float radius) const;
+
+    // Where the four corners of a mark lie: the last section's left and right edge, then this one's.
+    struct Corners {
+        engine::MeshData& marks;
+        int first;
+    };
+    Corners CornersOf(int mark);
+    void Fade(int mark, float by);
+
+    double lastUpdateTime = 0;
+    int maxMarks, numMarks = 0;  // the next one to be written
+    bool changed = false;
+    std::vector<MarkSection> skidmarks;
+    std::vector<Page> pages;
+    engine::Ref<engine::SceneObject> root;
+    engine::Ref<engine::Material> material;
+
+    std::array<Vec3, 48> frontTrack;  // where the front wheels went last
+    int frontTrackCount = 0, frontTrackHead = 0;
+};
+
+}  // namespace VYRFramework
