@@ -14,6 +14,7 @@
 #include "engine/types/type.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/cameras/camera_follow.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
@@ -41,11 +42,16 @@ void TestDrive::PlaceTruck(const Transform& start) {
 
     truck = &Instantiate(*chassisTemplate, start.Position(), start.Rotation());
     Instantiate(*bodyTemplate, &truck->GetTransform());
+    Generator::UI::CreateImmediate("ui_button_drive", "TestDrive", "ui_button_drive")
+        .Get<UIButtonDrive>()
+        ->Hud()
+        .SetVisible(DriveControl::Camera | DriveControl::Pause, false);  // nobody answers them here
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->AllowInput = true;
     truck->AddController(driver);
     // TruckInfo stays empty: a truck then has 600 hp. This one's 1600 are too much for a first drive.
     truck->Initialise(true);
+    driver->Initialise(*truck);
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();
     truck->trickController->Enable();

@@ -6,6 +6,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/time.h"
 #include "engine/input/input.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/shell/player_actions.h"
 
@@ -19,34 +20,75 @@ InputiPhone::InputiPhone(InputMode steering, InputMode throttle) : steeringMode(
     isBase = blocked = false;
 }
 
+void InputiPhone::Initialise(CarController& car) {
+    InputBase::Initialise(car);
+    LinkUI(car);
+}
+void InputiPhone::DeInitialise(CarController&) { links.clear(); }
+
+void InputiPhone::LinkUI(CarController& car) {
+    UIButtonDrive* const controls = UIButtonDrive::Instance();
+    if (!controls) return;
+    UIButtonDrive::SetVisible(true);
+    controls->truck = &car;
+    UIButtonDriveHud& hud = controls->Hud();
+    links.clear();
+    links.push_back(hud.SteerChanged.Add([this](int value) { OnSteerChanged(value); }));
+    links.push_back(hud.ThrottleChanged.Add([this](int value) { OnThrottleChanged(value); }));
+    links.push_back(hud.RespawnTapped.Add([this, &car] { OnRespawn(car); }));
+}
+
 void InputiPhone::OnThrottleChanged(int value) {
     throttlePosition = value > 0;
     brakePosition = value < 0;
 }
 
-void InputiPhone::OnResetThrottleAndSteer() { steeringPosition = throttlePosition = brakePosition = 0; }
+void InputiPhone::OnRespawn(CarController& car) {
+    if (!AllowInput || cooldown > 0) return;
+    car.Respawn();
+    cooldown = 1;
+}
+
+void InputiPhone::OnResetThrottleAndSteer() {
+    steeringPosition = throttlePosition = brakePosition = 0;
+    if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->Hud().ReleaseAll();
+}
 
 void InputiPhone::ManualFixedUpdate(CarController& car) {
     cooldown = std::max(cooldown - Time::Delta(), 0.f);
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
-    if (PlayerActions::Respawn.IsDown() && AllowInput && cooldown <= 0) {
-        car.Respawn();
-        cooldown = 1;
-    }
+    if (PlayerActions::Respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn(car);
     RawThrottle = throttle;
     if (!AllowInput || blocked) Freeze();
 }
 
 void InputiPhone::ReadPads(const CarController& car) {
-    if (steeringMode == InputMode::Tap) {
+    static const DriveJoystick none;
+    const UIButtonDrive* const controls = UIButtonDrive::Instance();
+    const DriveJoystick& left = controls ? controls->Hud().JoystickLeft : none;
+    const DriveJoystick& right = controls ? controls->Hud().JoystickRight : none;
+    const bool rear = controls && UIButtonDrive::RearSteerJoystickMode;
+    const auto drive = [this](const DriveJoystick& stick) {
+        throttle = std::max(stick.AxisY, 0.f);
+        braking = std::max(-stick.AxisY, 0.f);
+    };
+    rearSteering = rear ? right.AxisX : 0;
+
+    if (rear || steeringMode == InputMode::Joystick) {
+        steering = std::clamp(left.AxisX * 1.1f, -1.f, 1.f);
+    } else if (steeringMode == InputMode::Tap) {
         steering = float(steeringPosition);
-    } else if (steeringMode == InputMode::Accelerometer) {
+    } else {
         const float tilt = Input::Tilt().x, beyond = MoveTowards(tilt, 0, kTiltDeadZone);
         steering = std::clamp(beyond + beyond * car.steerTime, -1.f, 1.f);
     }
-    if (throttleMode == InputMode::Tap) {
+    if (rear) {
+        drive(left);
+    } else if (throttleMode == InputMode::Joystick) {
+        drive(right);
+    } else if (throttleMode == InputMode::Tap) {
         throttle = float(throttlePosition);
         braking = float(brakePosition);
     }
@@ -58,8 +100,8 @@ void InputiPhone::ReadActions() {
     if (PlayerActions::Down.IsPressed()) braking = 1;
     if (PlayerActions::Up.IsPressed()) throttle = 1;
     if (const float turned = PlayerActions::LeftRight.Value(); std::abs(turned) > kDeadZone) steering = turned;
-    const float rear = PlayerActions::RearSteer.Value();
-    rearSteering = std::abs(rear) <= kDeadZone ? 0 : std::clamp(rear, -1.f, 1.f);
+    if (const float rear = PlayerActions::RearSteer.Value(); std::abs(rear) > kDeadZone) rearSteering = rear;
+    rearSteering = std::abs(rearSteering) <= kDeadZone ? 0 : std::clamp(rearSteering, -1.f, 1.f);
 }
 
 void InputiPhone::Freeze() {

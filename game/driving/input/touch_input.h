@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "engine/core/event.h"
 #include "game/driving/input/input_base.h"
 
 namespace game {
@@ -21,14 +24,18 @@ public:
     void OnThrottleChanged(int value);
     void OnResetThrottleAndSteer();
 
+    void Initialise(CarController&) override;
+    void DeInitialise(CarController&) override;
     void ManualFixedUpdate(CarController&) override;
 
-
 private:
+    void LinkUI(CarController&);
+    void OnRespawn(CarController&);
     void ReadPads(const CarController&);
     void ReadActions();
     void Freeze();
 
+    std::vector<engine::Subscription> links;  // to the controls on the screen
     int steeringPosition = 0, throttlePosition = 0, brakePosition = 0;
 };
 

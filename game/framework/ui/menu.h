@@ -51,14 +51,14 @@ protected:
     void SwitchObject(bool);  // as SetVisibility, but Front does not notice
     void RefreshLanguageIfChanged();
 
-    bool started = false;
+    bool started = false, visibility = false;
 
 private:
     bool IsFrontMenu() const;
     engine::Task<void> OnUpdatePlacements();
 
     std::string genericName;  // without "(Clone)"
-    bool visibility = false, renderersEnabled = true;
+    bool renderersEnabled = true;
     VYRFramework::LanguageId shownLanguage{};
     bool languageShown = false;
 };

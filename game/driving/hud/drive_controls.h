@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+
+#include "game/driving/hud/drive_hud.h"
+#include "game/driving/input/touch_input.h"
+#include "game/framework/ui/menu.h"
+
+namespace game {
+
+class CarController;
+
+// The controls that a player drives with on the screen, and the game's rules for them: which are shown, and how they look.
+class UIButtonDrive final : public Menu {
+public:
+    static UIButtonDrive* Instance();  // nullptr: there is none
+    static bool Visible() { return instance && instance->Visibility(); }
+    static void SetVisible(bool visible) {
+        if (instance) instance->SetVisibility(visible);
+    }
+    static void SetControls(InputMode steering, InputMode throttle);
+
+    // The left joystick drives, the right one turns the rear wheels. Holds until the program ends.
+    static inline bool RearSteerJoystickMode = false;
+
+    engine::Ref<CarController> truck;  // the player's
+
+    UIButtonDriveHud& Hud() const { return *hud; }  // its pads, joysticks, buttons and events
+
+    void ShowOnly(DriveControl);  // of pads and joysticks, those that the input modes want
+    void ShowRearSteer(bool show) { hud->SetVisible(DriveControl::RearSteer, show); }
+    void SetTCSState(bool enabled) { hud->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
+    void SetScreenshot(std::function<void()> handler);  // in place of the last one
+
+    void SetVisibility(bool) override;
+    void OnPause() override { hud->SetPaused(true); }
+    void OnUnpause() override { hud->SetPaused(false); }
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<UIButtonDrive>&);
+
+private:
+    void ChangeControlsUI();
+    void ToggleRearSteer();
+    void WarnOfRoof();
+
+    static inline engine::Ref<UIButtonDrive> instance;
+
+    engine::Ref<UIButtonDriveHud> hud;
+    engine::Subscription rearSteer, screenshot;
+    InputMode steeringMode = InputMode::Tap, throttleMode = InputMode::Tap;
+    bool respawnHelper = false;  // the respawn button calls for attention
+};
+
+}  // namespace game

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "engine/core/event.h"
+#include "game/driving/hud/drive_control.h"
+#include "game/driving/input/drive_joystick.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace game {
+
+class SplitPad;
+
+// The document with which a truck is driven by touch: pads, joysticks and buttons. It can be told everything at any time,
+// and looks so whenever its document stands.
+class UIButtonDriveHud final : public UXMLController {
+public:
+    DriveJoystick JoystickLeft, JoystickRight;
+
+    engine::Event<int> SteerChanged, ThrottleChanged;  // -1, 0, 1
+    engine::Event<> CameraTapped, RespawnTapped, RearSteerTapped, RepairTapped, FireTapped, ExhaustTapped, PatrolLightTapped,
+        PauseTapped, ScreenshotTapped;
+
+    // For scripts: they hear of all taps but Pause, and can keep them from the game.
+    static inline constinit engine::Event<DriveControl> Tapped;
+    static DriveControl BlockedTaps() { return blockedTaps; }
+    static void SetBlockedTaps(DriveControl);
+
+    int Steer() const;
+    int Throttle() const;
+    doc::Ptr<doc::Element> Element(DriveControl) const;  // of one control; null: it has none, or not yet
+
+    void SetVisible(DriveControl, bool);
+    void ShowOnly(DriveControl);
+    bool IsVisible(DriveControl control) const { return (hiddenControls & control) == DriveControl::None; }
+    void SetHudVisible(bool);
+    void SetInputEnabled(DriveControl pads, bool);
+    void SetTruckActions(DriveControl supported);  // the others can't be shown
+    void SetIcon(DriveControl, engine::Texture*);
+    void EnableClass(DriveControl, std::string cls, bool);
+    void SetPaused(bool);
+    void ReleaseAll();
+
+    static void Describe(engine::Type<UIButtonDriveHud>&);
+
+private:
+    doc::Document* ResolveDocument() override;
+    doc::PanelSettings* CreatePanelSettings() override;
+    void ConfigureDocument(doc::Document&) override;
+    bool WireUI(doc::Element& root) override;
+    void OnUnwire() override;
+
+    void WirePad(const doc::Ptr<SplitPad>&, engine::Event<int>& changed);
+    void ApplyAll();
+    void ApplyVisible(DriveControl);
+
+    static inline constinit DriveControl blockedTaps = DriveControl::None;
+
+    engine::Ref<engine::SceneObject> docHost;
+    doc::Ptr<doc::Element> hud;
+    doc::Ptr<SplitPad> steering, throttle;
+    DriveControl hiddenControls = DriveControl::None, inputDisabledControls = DriveControl::None;
+    DriveControl truckActions = DriveControl::None;
+    bool hudVisible = true, paused = false;
+    std::map<DriveControl, engine::Ref<engine::Texture>> icons;
+    std::map<DriveControl, std::map<std::string, bool>> stateClasses;
+};
+
+}  // namespace game

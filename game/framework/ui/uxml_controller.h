@@ -1,0 +1,74 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+#include "engine/ui/doc/element.h"
+
+namespace engine::ui::doc {
+class Document;
+class PanelSettings;
+}  // namespace engine::ui::doc
+
+namespace game {
+
+namespace doc = engine::ui::doc;
+
+// Copies of "UI/RuntimePanelSettings". Whoever asks destroys them.
+namespace UIPanelSettingsFactory {
+
+inline constexpr engine::Size HudReferenceResolution{1422, 800};
+
+doc::PanelSettings& Create(int sortingOrder);
+doc::PanelSettings& CreateHud(int sortingOrder);  // always 800 units high
+
+}  // namespace UIPanelSettingsFactory
+
+// The base of screens that are documents. It shows the document, waits until its elements are there, lets the screen hook
+// itself to them, and takes every hook away again when the screen is switched off.
+class UXMLController : public engine::Behaviour {
+public:
+    doc::Document* Doc() const;
+    doc::Ptr<doc::Element> Root() const;
+    bool IsWired() const { return wired; }
+
+    void OnStart() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<UXMLController>&);
+
+protected:
+    virtual doc::Document* ResolveDocument();                              // that on its own object
+    virtual doc::PanelSettings* CreatePanelSettings() { return nullptr; }  // nullptr: the document has some
+    virtual void ConfigureDocument(doc::Document&) {}
+
+    // False: something is missing yet, ask again in the next frame. Look for everything first, then hook.
+    virtual bool WireUI(doc::Element& root) = 0;
+    virtual void OnWired() {}
+    virtual void OnUnwire() {}  // once, at the end
+
+    // Hooks that end by themselves. Missing elements are ignored.
+    void WireClickable(const doc::Ptr<doc::Element>&, std::function<void()>);
+    template <class E> void WireCallback(const doc::Ptr<doc::Element>& element, std::function<void(E&)> call) {
+        if (element) TrackUnwire([element, listener = element->On<E>(std::move(call))] { element->Off(listener); });
+    }
+    void TrackUnwire(std::function<void()>);
+    void TrackDispose(engine::Object&);  // is destroyed with this
+
+private:
+    using Actions = std::vector<std::function<void()>>;
+
+    engine::Task<void> WireRoutine();
+    bool TryWire(doc::Element& root);
+    void GiveUp(std::string_view why);
+    void RunAll(Actions&, std::string_view what);
+
+    engine::Ref<doc::Document> document;
+    engine::Ref<doc::PanelSettings> ownedPanelSettings;
+    bool wired = false;
+    Actions unwireActions, disposeActions;
+};
+
+}  // namespace game

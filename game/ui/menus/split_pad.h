@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/event.h"
+#include "engine/ui/doc/element.h"
+
+namespace game {
+
+// One touch area with two halves: -1 while the left one is held, 1 for the right one, else 0.
+class SplitPad final : public engine::ui::doc::Element {
+public:
+    SplitPad();
+
+    std::string LeftChild, RightChild;  // names of the elements that show the halves
+    float DeadZone = 0;                 // half the width of the strip between them
+    bool InputEnabled = true;           // for new touches and moves
+
+    engine::Event<int> ValueChanged;
+    int Value() const { return value; }
+    int Split(engine::Vec2 local) const;  // what a touch there would give
+    void Release();
+
+    static void Describe(engine::Type<SplitPad>&);
+
+private:
+    void Apply(int now);
+
+    int value = 0, pointerId = -1;
+};
+
+}  // namespace game
