@@ -66,8 +66,10 @@ template <Bulky T> void ReplaceObject(T& record) {
 
 // Reaches the file together with what is stored next, or when the store closes.
 template <class T> void Delete(const T& record) {
+    RecordStore* const store = ObjectDb();
+    if (!store) return;
     detail::Note("DELETE", RecordStore::NameOf<T>(), record.OID, record.UniqueKey());
-    ObjectDb()->Remove(record);
+    store->Remove(record);
 }
 
 // ---- For the game's start and end, and for those who copy the store's files

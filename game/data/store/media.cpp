@@ -22,9 +22,7 @@ std::vector<ReplayAIAsset> LoadReplayAIAssets(std::string_view userId) { return 
 void StoreStoredReplay(StoredReplay& replay) { StoreOwned(replay); }
 void StoreReplayAIAsset(ReplayAIAsset& asset) { StoreOwned(asset); }
 
-void DeleteStoredReplay(const StoredReplay& replay) {
-    if (Opened()) Delete(replay);
-}
+void DeleteStoredReplay(const StoredReplay& replay) { Delete(replay); }
 
 static std::optional<PosterSlotAssignment> FindPoster(std::string_view userId, std::string_view key) {
     for (PosterSlotAssignment& poster : LoadPosterAssignments(userId))

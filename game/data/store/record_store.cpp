@@ -28,6 +28,7 @@ static constexpr const char* kPut = "INSERT OR REPLACE INTO Records(type, OID, k
 static Path MakeIfMissing(Path file) {
     std::error_code missing;
     const auto size = std::filesystem::file_size(file, missing);
+    if (missing && std::filesystem::exists(file.string() + "-wal")) throw DamagedStore("Only the file's log is left");
     if (missing) {
         const Path fresh = file.parent_path() / "new";
         std::filesystem::remove_all(fresh);

@@ -8,6 +8,7 @@
 // The player's options and some counters, by number. Each uses one value of its record.
 namespace game::Database {
 
+// Numbers that are missing here belong to settings of the past: old stores hold them, so never give them to another one.
 enum class SystemPropertyEnum {
     MusicVolume = 1,                      // valFloat, 0 to 1
     SoundVolume = 2,                      // valFloat, 0 to 1

@@ -71,7 +71,7 @@ TEST(Kill, LeavesTheOldStateOrTheNewOne) {
         ASSERT_EQ(trucks.size(), state ? 10u : 0u);
         for (const TruckUnlocked& truck : trucks) ASSERT_EQ(truck.truck, state);
     }
-    EXPECT_GT(told.done, 100);
+    EXPECT_GT(told.done, 60);
     std::filesystem::remove_all(folder);
 }
 

@@ -101,6 +101,20 @@ TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
     EXPECT_GE(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks) - 60);
 }
 
+// As after a crash that took the file, but not what was written last.
+TEST_F(SalvageTest, MakesNoNewFileBesideAnOldLog) {
+    profile->_cash = 4711;
+    SaveProfile();
+    const Path log = File().string() + "-wal", kept = folder / "log";
+    std::filesystem::copy_file(log, kept);
+    Close();
+    std::filesystem::remove(File());
+    std::filesystem::rename(kept, log);
+    OpenAgain();
+    EXPECT_EQ(profile->cash(), 4711);
+    EXPECT_EQ(Backups(), 1);
+}
+
 TEST_F(SalvageTest, BeginsAnewOnlyWhenNothingIsLeft) {
     Close();
     std::filesystem::resize_file(File(), 0);
