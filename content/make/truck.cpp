@@ -216,7 +216,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 8,
+const engine::Maker truck{".truck", 9,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

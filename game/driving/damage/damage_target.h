@@ -27,6 +27,7 @@ namespace game {
 
 class CrushCollider;
 class DamageController;
+struct MeshBlock;
 
 // What chance adds to a dent. The parts of a truck share it for one collision, or panes would leave their frames.
 struct DentChance {
@@ -44,7 +45,7 @@ struct DentMode {
 // Places and directions of damage are in the mesh's own space, normals and velocities in the world.
 // Source files: damage_target.cpp (life and questions), collisions.cpp (from a contact to a dent), deformation.cpp (the dent
 // itself, and how it comes to be seen), scrapes.cpp (paint that comes off), tearing.cpp
-// (pieces that do), repair.cpp (records, and making it whole again).
+// (pieces that do), repair.cpp (records, and making it whole again), mesh_record.cpp (its exact shape).
 class DamageTarget : public engine::Behaviour, public ISurface {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -118,7 +119,9 @@ public:
     // ---- Records and repair ----
     static DamageInfo GetDamageInfo(int truckOID, Targets);
     static void CalculateDamageInfo(int maxHits, DamageInfo&);
-    static void ReplayDamage(const DamageInfo&, Targets);
+    static engine::Bytes SerializeMeshState(Targets);
+    static bool TryApplyMeshState(const DamageInfo&, Targets);  // false, and no change: it does not fit these meshes
+    static void ReplayDamage(const DamageInfo&, Targets);       // by its mesh state, else hit by hit
     static void Repair(DamageInfo*, Targets);  // with the mechanical failures of the truck. nullptr: there is no record
     void RestoreTarget();
 
@@ -161,6 +164,10 @@ private:
     engine::Bytes GetScrapeSaveData() const;
     void LoadScrapeSaveData(engine::Span);
 
+    // mesh_record.cpp
+    MeshBlock WriteMeshBlock() const;
+    void ApplyMeshBlock(const MeshBlock&);
+
     // tearing.cpp
     struct PendingTear {
         std::vector<uint32_t> corners;  // three a triangle
@@ -170,6 +177,8 @@ private:
     float TearStrength(const Hit&, DentMode);
     void Tear(const Hit&, DentMode);
     void BuildOldestTear();
+    engine::SceneObject& MakePiece(engine::MeshData);
+    void HangOn(engine::SceneObject& piece, Vec3 seam, Vec3 axis, Vec3 into);
     bool HangPanel(engine::SceneObject& piece, const std::vector<uint32_t>& corners);
     void ShakePanels(Vec3 point, float speed, float headOn);
     void MendTears();

@@ -22,6 +22,7 @@ DamageTarget::DamageInfo DamageTarget::GetDamageInfo(int truckOID, Targets targe
     for (const DamageTarget* target : targets)
         if (target) info.hits.insert(info.hits.end(), target->hits.begin(), target->hits.end());
     CalculateDamageInfo(kMostHits, info);
+    info.meshState = SerializeMeshState(targets);
     for (const DamageTarget* target : targets)
         if (target && info.scrapeStamps.empty()) info.scrapeStamps = target->GetScrapeSaveData();
     return info;
@@ -62,6 +63,7 @@ void DamageTarget::CalculateDamageInfo(int maxHits, DamageInfo& info) {
 }
 
 void DamageTarget::ReplayDamage(const DamageInfo& info, Targets targets) {
+    if (TryApplyMeshState(info, targets)) return;
     for (DamageTarget* target : targets) {
         if (!target) continue;
         for (const Hit& hit : info.hits)

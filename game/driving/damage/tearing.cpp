@@ -84,6 +84,20 @@ void DamageTarget::BuildOldestTear() {
         area += Length(Cross(data.points[data.indices[i + 1]] - a, data.points[data.indices[i + 2]] - a)) / 2;
     }
 
+    SceneObject& piece = MakePiece(std::move(data));
+    const Mesh& mesh = *piece.Get<MeshFilter>()->SharedMesh();
+
+    // Broad pieces stay on by an edge.
+    const Vec3 size = 2 * mesh.Data().box.half;
+    const float longest = std::max({size.x, size.y, size.z}), shortest = std::min({size.x, size.y, size.z});
+    const bool panel = Length(size) >= 0.42f && size.x + size.y + size.z - longest - shortest >= 0.15f &&
+                       float(area) / std::max(longest, 0.05f) >= 0.14f;
+    if (panel && body && HangPanel(piece, tear.corners)) return;
+    if (tear.destroyPieces) return Destroy(&piece);
+    LaunchBreakaway(piece, body.Get(), tear.velocity);
+}
+
+SceneObject& DamageTarget::MakePiece(MeshData data) {
     SceneObject& piece = SceneObject::Create("DamagePiece");
     piece.SetLayer(engine::Layers::Index("Piece"));
     const Transform& place = GetTransform();
@@ -96,15 +110,7 @@ void DamageTarget::BuildOldestTear() {
         piece.Add<MeshRenderer>().SetSharedMaterials({materials.data(), materials.size()});
     }
     ownedObjects.push_back(&piece);
-
-    // Broad pieces stay on by an edge.
-    const Vec3 size = 2 * mesh.Data().box.half;
-    const float longest = std::max({size.x, size.y, size.z}), shortest = std::min({size.x, size.y, size.z});
-    const bool panel = Length(size) >= 0.42f && size.x + size.y + size.z - longest - shortest >= 0.15f &&
-                       float(area) / std::max(longest, 0.05f) >= 0.14f;
-    if (panel && body && HangPanel(piece, tear.corners)) return;
-    if (tear.destroyPieces) return Destroy(&piece);
-    LaunchBreakaway(piece, body.Get(), tear.velocity);
+    return piece;
 }
 
 // By the longest straight stretch of its border that still touches the body.
@@ -129,12 +135,16 @@ bool DamageTarget::HangPanel(SceneObject& piece, const std::vector<uint32_t>& co
     Vec3 axis = Normalise(to - from);
     if (Dot(outwards, Cross(axis, into)) < 0) axis = -axis;
 
+    HangOn(piece, seam, axis, into);
+    return true;
+}
+
+void DamageTarget::HangOn(SceneObject& piece, Vec3 seam, Vec3 axis, Vec3 into) {
     std::erase_if(_peelFlaps, [](const Ref<SceneObject>& flap) { return !flap || !flap->Get<PanelHinge>(); });
     if (_peelFlaps.size() >= MaxPeelFlaps) _peelFlaps.front()->Get<PanelHinge>()->BreakAway();
     piece.GetTransform().SetParent(&body->GetTransform(), Keep::World);
     piece.Add<PanelHinge>().Init(*body, seam, axis, into, Random::Shared().Range(2, 4));
     _peelFlaps.push_back(&piece);
-    return true;
 }
 
 // A blow near a hanging piece shakes it.

@@ -1,11 +1,13 @@
 #include <cmath>
 
+#include "engine/core/random.h"
 #include "engine/physics/body.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/mesh.h"
 #include "game/driving/damage/crumple.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/mesh_state.h"
 #include "game/driving/damage/scrapes/scrape_stamp.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "tests/game/driving/truck_fixture.h"
@@ -69,16 +71,54 @@ TEST_F(DamageTest, AWallDentsTheFrontAndNothingElse) {
     EXPECT_FALSE(damage.NeedsRepair());
 }
 
-TEST_F(DamageTest, RecordedHitsGiveTheSameShape) {
-    DriveIntoWall(15);
-    const DamageTarget::DamageInfo record = DamageTarget::GetDamageInfo(1, std::array{&shell});
+TEST_F(DamageTest, ARecordGivesTheSameShape) {
+    DriveIntoWall(20);
+    DamageTarget::DamageInfo record = DamageTarget::GetDamageInfo(1, std::array{&shell});
     ASSERT_FALSE(record.hits.empty());
     const std::vector<Vec3> dented = Shown(shell);
-    shell.RestoreTarget();
-    DamageTarget::ReplayDamage(record, std::array{&shell});
-    Run(0.1);
-    ASSERT_FALSE(shell.HasHits());  // repeated, not recorded once more
-    for (std::size_t i = 0; i < dented.size(); i++) EXPECT_LT(Distance(Shown(shell)[i], dented[i]), 0.001f);
+    const std::vector<uint32_t> torn = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
+    const auto repeat = [&] {
+        shell.RestoreTarget();
+        DamageTarget::ReplayDamage(record, std::array{&shell});
+        Run(0.1);
+        float worst = 0;
+        for (std::size_t i = 0; i < dented.size(); i++) worst = std::max(worst, Distance(Shown(shell)[i], dented[i]));
+        return worst;
+    };
+    EXPECT_LT(repeat(), 0.01f);
+    EXPECT_EQ(shell.Get<MeshFilter>()->SharedMesh()->Data().indices, torn);
+
+    record.meshState.clear();  // as if it were of another mesh: then the hits count
+    EXPECT_LT(repeat(), 0.001f);
+    EXPECT_FALSE(shell.HasHits());  // repeated, not recorded once more
+}
+
+TEST_F(DamageTest, ADamagedMeshStateDoesNoHarm) {
+    DriveIntoWall(20);
+    const DamageTarget::DamageInfo sound = DamageTarget::GetDamageInfo(1, std::array{&shell});
+    Random chance(7);
+    for (int i = 0; i < 300; i++) {
+        DamageTarget::DamageInfo damaged = sound;
+        for (int k = 0; k < 3; k++)
+            damaged.meshState[std::size_t(chance.Range(0, int(damaged.meshState.size())))] = std::byte(chance.Range(0, 256));
+        if (i % 3 == 0) damaged.meshState.resize(std::size_t(chance.Range(0, int(damaged.meshState.size()))));
+        DamageTarget::TryApplyMeshState(damaged, std::array{&shell});
+        Frame();
+    }
+    // The same below the packing, where it gets farther.
+    std::vector<MeshBlock> blocks = *UnpackMeshState(sound.meshState);
+    blocks[0].moved.push_back({1 << 30, 1, 2, 3});
+    blocks[0].destroyed.push_back(-5);
+    DamageTarget::DamageInfo outside = sound;
+    outside.meshState = PackMeshState(blocks);
+    EXPECT_TRUE(DamageTarget::TryApplyMeshState(outside, std::array{&shell}));
+    blocks[0].torn = {1};
+    outside.meshState = PackMeshState(blocks);
+    EXPECT_FALSE(DamageTarget::TryApplyMeshState(outside, std::array{&shell}));
+    blocks[0].torn = {};
+    blocks[0].offsetRange = kInfinity;
+    outside.meshState = PackMeshState(blocks);
+    EXPECT_FALSE(DamageTarget::TryApplyMeshState(outside, std::array{&shell}));
 }
 
 TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {

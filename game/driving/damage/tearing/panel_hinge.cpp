@@ -23,6 +23,7 @@ static float Chance(float low, float high) { return Random::Shared().Range(low, 
 
 void PanelHinge::Init(Body& truck, Vec3 seam, Vec3 axis, Vec3 bulk, int hitsToBreak) {
     truck_ = &truck;
+    seam_ = seam;
     axis_ = Normalise(axis);
     bulk_ = Normalise(bulk - axis_ * Dot(bulk, axis_));
     _strength = _initialStrength = Chance(5, 8) * float(hitsToBreak);

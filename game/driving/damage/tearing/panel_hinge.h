@@ -17,6 +17,9 @@ public:
 
     // All in the panel's space: the middle of the seam, the line it turns about, and the way from there into the panel.
     void Init(engine::Body& truck, Vec3 seam, Vec3 axis, Vec3 bulk, int hitsToBreak);
+    Vec3 Seam() const { return seam_; }
+    Vec3 Axis() const { return axis_; }
+    Vec3 Bulk() const { return bulk_; }
     void Hit(float impulse);
     void BreakAway();
 
@@ -28,7 +31,7 @@ private:
     void Wear(float amount);
 
     engine::Ref<engine::Body> truck_;
-    Vec3 axis_, bulk_;
+    Vec3 seam_, axis_, bulk_;
     float _strength = 0, _initialStrength = 0;
     float _baseSpring = 0, _baseDamper = 1, _baseLimitMax = 70, _kickScale = 1;
     double _spawnedAt = 0;

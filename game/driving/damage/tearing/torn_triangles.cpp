@@ -45,6 +45,11 @@ std::vector<uint32_t> TornTriangles::Tear(std::span<const uint8_t> broken, std::
     return piece;
 }
 
+void TornTriangles::TakeOut(std::span<const int32_t> triangles) {
+    for (int32_t first : triangles)
+        if (first >= 0 && std::size_t(first) + 2 < left_.size()) std::fill_n(left_.begin() + first, 3, 0u);
+}
+
 std::vector<uint32_t> TornTriangles::Islands() const {
     std::vector<uint32_t> root(place_.size());
     std::iota(root.begin(), root.end(), 0);

@@ -18,6 +18,8 @@ public:
     // more. Gives the corners of what came off, three a triangle.
     std::vector<uint32_t> Tear(std::span<const uint8_t> broken, std::span<const uint8_t> near);
 
+    void TakeOut(std::span<const int32_t> triangles);  // by where they begin in the list
+
     const std::vector<uint32_t>& Left() const { return left_; }
 
     // Lines where a piece was torn from what is left: pairs of corners.

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/maths.h"
+
+namespace game {
+
+// What damage has made of one mesh: only what differs from the whole one. Indices are those of corners.
+struct MeshBlock {
+    struct Moved {
+        int32_t index;
+        uint8_t x, y, z;  // shares of the range: 0 is minus all of it, 255 all
+    };
+    struct Damaged {
+        int32_t index;
+        uint8_t value;  // 255: about to break
+    };
+    struct Worn {
+        int32_t index;
+        uint8_t g, a;
+    };
+    struct Panel {  // one that still hangs, in the space of the mesh
+        std::vector<engine::Vec3> points, normals;
+        std::vector<engine::Vec2> uv, uv2;
+        std::vector<int32_t> triangles;
+        engine::Vec3 seam, axis, bulk;
+        int32_t vertA = -1, vertB = -1;  // the corners that it hangs by; -1: not known
+        engine::Vec3 seamOffset;
+    };
+
+    int32_t childId = 0, vertCount = 0;
+    uint32_t fingerprint = 0;  // of the whole mesh
+    int32_t panelTears = 0;
+    float tearRate = 0, offsetRange = 0;
+    std::vector<Moved> moved;
+    std::vector<Damaged> damaged;
+    std::vector<int32_t> destroyed;
+    std::vector<Worn> worn;
+    std::vector<int32_t> torn;  // where triangles that are gone begin in the list of indices
+    std::vector<Panel> panels;
+};
+
+// The form in which it is saved, and sent to others. What comes from them is checked: nothing unless all of it is sound.
+engine::Bytes PackMeshState(std::vector<MeshBlock>&);
+std::optional<std::vector<MeshBlock>> UnpackMeshState(engine::Span);
+
+}  // namespace game
