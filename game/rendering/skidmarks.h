@@ -30,7 +30,7 @@ public:
 
     // One wheel where it stands on the ground.
     struct WheelContact {
-        Vec3 point, normal, axle;
+        Vec3 point{}, normal{}, axle{};
         float width = 0, diameter = 0;     // of the tyre, metres
         float lateralSlide = 0, slip = 0;  // m/s sideways; how far the tread outruns the ground
         game::SurfaceType surface{};
@@ -50,7 +50,7 @@ public:
     void LayWheelMark(const WheelContact&, int& lastIndex, int& previousLastIndex);
 
     struct Mark {
-        Vec3 pos, normal, axle;
+        Vec3 pos{}, normal{}, axle{};
         float width = 0, diameter = 0;  // the print repeats with the diameter
         float intensity = 0, smudge = 0, darkness = 0;
         Colour tint = Colour::White();

@@ -133,6 +133,7 @@ void CarController::OnUpdate() {
     WatchFullLock();
     RecoverFromVoid();
     DetectDonut();
+    ShowMarks();
 }
 
 void CarController::ReadSpeeds() {

@@ -16,7 +16,8 @@ class Scene;
 
 namespace VYRFramework {
 class Skidmarks;
-}
+class WheelAudio;
+}  // namespace VYRFramework
 
 namespace game {
 
@@ -148,6 +149,7 @@ private:
     // marks.cpp
     void UpdateSkidmarks();
     void LayMark(int wheel);
+    void ShowMarks();  // and lets them be heard, each frame
     void BreakSkidmarkStrips();
     void OnSceneLoaded(engine::Scene);
 
@@ -171,6 +173,7 @@ private:
     engine::Routine _groundSeat;
 
     std::unique_ptr<VYRFramework::Skidmarks> skidmarks, bodyScuffs;  // since the first mark
+    std::unique_ptr<VYRFramework::WheelAudio> wheelAudio;            // of the player's own truck
     Vec3 _lastSkidChassisPos;
     int _scuffLastIndex = -1, _scuffPrevIndex = -1;
 };

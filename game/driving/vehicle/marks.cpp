@@ -1,4 +1,5 @@
-// What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along.
+// What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along. And how its wheels
+// sound there.
 #include "game/rendering/skidmarks.h"
 
 #include "engine/assets/assets.h"
@@ -9,6 +10,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/rendering/wheel_audio.h"
 
 using namespace engine;
 
@@ -30,8 +32,12 @@ void CarController::UpdateSkidmarks() {
     if (Distance(place, _lastSkidChassisPos) > kJump) ClearSkidmarks();
     _lastSkidChassisPos = place;
     for (int i = 0; i < 4; i++) LayMark(i);
-    skidmarks->Update();
+}
+
+void CarController::ShowMarks() {
+    if (skidmarks) skidmarks->Update();
     if (bodyScuffs) bodyScuffs->Update();
+    if (wheelAudio) wheelAudio->Update();
 }
 
 void CarController::LayMark(int index) {
@@ -39,9 +45,13 @@ void CarController::LayMark(int index) {
     const bool upsideDown = zAngle > 90 && zAngle < 270;
     if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.GroundTakesSkidmarks()) {
         wheel.lastIndex = -1;
+        if (wheelAudio) wheelAudio->Lift(index);
         return;
     }
-    if (wheel.CompressionLoad() < kLeastLoad) return;
+    if (wheel.CompressionLoad() < kLeastLoad) {
+        if (wheelAudio) wheelAudio->Lift(index);
+        return;
+    }
     wheel.AdvanceSurfacePickup(float(Time::FixedStep()));
     const Transform* model = wheel.ModelTransform();
     const Skidmarks::WheelContact contact{
@@ -61,6 +71,7 @@ void CarController::LayMark(int index) {
         .onRim = wheel.rimRide,
     };
     skidmarks->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
+    if (wheelAudio) wheelAudio->Contact(index, contact, wheel.wheelRoadVelo);
 }
 
 void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed) {
@@ -74,7 +85,6 @@ void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpee
     }
     const Skidmarks::Mark mark{.pos = point,
                                .normal = surfaceNormal,
-                               .axle = {},
                                .width = 0.28f,
                                .diameter = 1.2f,
                                .intensity = Clamp01(slideSpeed / 10 + 0.7f),
@@ -102,6 +112,7 @@ void CarController::BreakSkidmarkStrips() {
 void CarController::OnDestroy() {
     skidmarks.reset();
     bodyScuffs.reset();
+    wheelAudio.reset();
 }
 
 }  // namespace game

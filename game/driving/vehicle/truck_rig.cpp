@@ -22,6 +22,7 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/rendering/skidmarks.h"
+#include "game/rendering/wheel_audio.h"
 #include "game/shell/layers.h"
 
 using namespace engine;
@@ -110,6 +111,7 @@ void CarController::Initialise(bool isPlayer, float powerMultiplier, bool onHard
     SetUpPower(powerMultiplier, onHardMode);
     SetUpWheels();
     cardynamics->SetTires(cardynamics->tires);
+    if (player) wheelAudio = std::make_unique<WheelAudio>(4, &GetTransform());
 
     Call(&CarController::UpdateAI, 1, 0.1);
     GetSteeringValues(isPlayer ? 0.5f : 0.2f);
@@ -197,6 +199,7 @@ void CarController::DeInitialise() {
     if (damageController)
         for (DamageTarget* target : GetAll<DamageTarget>(Where::Below, Inactive::Include)) damageController->Remove(*target);
     trickController.reset();
+    wheelAudio.reset();
     for (Joint* joint : {cBack.Get(), cFront.Get()}) Destroy(joint);
     for (Body* body : {chassis.Get(), back.Get(), front.Get()}) Destroy(body);
     cardynamics->DeInitialise();
