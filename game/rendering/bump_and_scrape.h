@@ -1,0 +1,154 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/audio/source.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/names.h"
+
+namespace engine {
+class Body;
+class PhysicsMaterial;
+}  // namespace engine
+
+// Sounds of things that hit or slide on something. They stand on the object that has the collider, and are set up in
+// templates.
+namespace VYRFramework {
+
+enum class BSMaterialType { All, Soft, Hard, NonSoft, NonHard, Other };
+void Describe(engine::Type<BSMaterialType>&);
+
+// At most one in a scene: how loud all of them are, and which materials count as soft and hard.
+class SoundMaster final : public engine::Behaviour {
+public:
+    float Volume = 1;
+    std::vector<engine::Ref<engine::PhysicsMaterial>> SoftMaterials, HardMaterials;
+
+    static void Describe(engine::Type<SoundMaster>&);
+};
+
+// What all kinds share.
+class BSBase : public engine::Behaviour {
+public:
+    BSMaterialType MaterialType = BSMaterialType::All;  // of what is met
+    engine::Ref<SoundMaster> Master;
+
+    bool AudioSourceSettings = false;  // the rest counts only then
+    engine::Ref<engine::AudioGroup> Output;
+    int Priority = 128;
+    float StereoPan = 0, SpatialBlend = 0, ReverbZoneMix = 1;
+    engine::Rolloff RolloffMode = engine::Rolloff::Logarithmic;
+    float MinDistance = 1, MaxDistance = 500;
+
+    void OnAwake() override;
+
+    static void Describe(engine::Type<BSBase>&);
+
+protected:
+    // How loud something of a size is: nothing up to the least, then from the least to the greatest volume.
+    struct Loudness {
+        float minSize = 0, minVolume = 1, maxSize = 0, maxVolume = 1;
+        bool aboveMaxSize = true;
+
+        float At(float size) const;
+    };
+
+    bool CheckMat(const engine::PhysicsMaterial*) const;
+    bool Meets(const engine::Collision&) const;
+    float Mastered(float volume) const;  // 0 for what nobody would hear
+    void SetAudioSettings(engine::AudioSource&) const;
+    float SizeOf(const engine::Collision&) const;  // of an impact: the change of speed, m/s
+
+    void PlayBump(engine::Ref<engine::AudioSource>&, const engine::Ref<engine::AudioClip>&, float volume, float pitchSpread);
+    void KeepPlaying(engine::Ref<engine::AudioSource>&, const engine::Ref<engine::AudioClip>&, float volume);
+    static void StopPlaying(const engine::Ref<engine::AudioSource>&);
+    static bool Slides(const engine::Collision&, float minSideSpeed);
+
+private:
+    engine::AudioSource& Source(engine::Ref<engine::AudioSource>&, bool loops);
+};
+
+class BumpSound final : public BSBase {
+public:
+    engine::Ref<engine::AudioClip> Clip;
+    float BumpMinSize = 0, BumpMinVolume = 1, BumpMaxSize = 0, BumpMaxVolume = 1, PitchSpread = 0;
+    bool MakeSoundAboveMaxSize = true;
+
+    float LastBumpSize = 0;
+
+    void OnCollisionEnter(const engine::Collision&) override;
+    static void Describe(engine::Type<BumpSound>&);
+
+private:
+    engine::Ref<engine::AudioSource> source;
+};
+
+// The same with several recordings.
+class BumpSoundMulti final : public BSBase {
+public:
+    struct ClipData {
+        engine::Ref<engine::AudioClip> Clip;
+        float Volume = 1;
+        static void Describe(engine::Type<ClipData>&);
+    };
+    std::vector<ClipData> Clips;
+    float BumpMinSize = 0, BumpMinVolume = 1, BumpMaxSize = 0, BumpMaxVolume = 1, PitchSpread = 0;
+    bool MakeSoundAboveMaxSize = true;
+
+    float LastBumpSize = 0;
+
+    void OnCollisionEnter(const engine::Collision&) override;
+    static void Describe(engine::Type<BumpSoundMulti>&);
+
+private:
+    engine::Ref<engine::AudioSource> source;
+};
+
+class ScrapeSound final : public BSBase {
+public:
+    engine::Ref<engine::AudioClip> Clip;
+    float ClipVolume = 1, MinSideSpeed = 0.1f;  // m/s
+
+    void OnCollisionStay(const engine::Collision&) override;
+    void OnCollisionExit(const engine::Collision&) override;
+    static void Describe(engine::Type<ScrapeSound>&);
+
+private:
+    engine::Ref<engine::AudioSource> source;
+};
+
+// Louder the harder it presses.
+class ScrapeSoundPlus final : public BSBase {
+public:
+    engine::Ref<engine::AudioClip> Clip;
+    float ScrapeMinSize = 0, ScrapeMinVolume = 1, ScrapeMaxSize = 0, ScrapeMaxVolume = 1, MinSideSpeed = 0.1f;
+
+    float LastScrapeSize = 0;
+
+    void OnCollisionStay(const engine::Collision&) override;
+    void OnCollisionExit(const engine::Collision&) override;
+    static void Describe(engine::Type<ScrapeSoundPlus>&);
+
+private:
+    engine::Ref<engine::AudioSource> source;
+};
+
+// Tells a thing that rolls from one that is dragged.
+class ScrapeOrRollSound final : public BSBase {
+public:
+    engine::Ref<engine::AudioClip> ScrapeClip, RollClip;
+    float ScrapeClipVolume = 1, RollClipVolume = 1, MinSideSpeed = 0.1f;
+
+    bool IsScraping = false, IsRolling = false;
+
+    void OnCollisionStay(const engine::Collision&) override;
+    void OnCollisionExit(const engine::Collision&) override;
+    static void Describe(engine::Type<ScrapeOrRollSound>&);
+
+private:
+    bool Rolls(const engine::Collision&) const;
+
+    engine::Ref<engine::AudioSource> scrape, roll;
+};
+
+}  // namespace VYRFramework

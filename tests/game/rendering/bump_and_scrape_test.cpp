@@ -1,0 +1,74 @@
+#include "game/rendering/bump_and_scrape.h"
+
+#include "engine/assets/assets.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+class BumpAndScrapeTest : public EngineTest {
+protected:
+    BumpAndScrapeTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
+        SceneObject& ground = SceneObject::Create("Ground");
+        ground.GetTransform().SetPosition({0, -1, 0});
+        ground.Add<BoxCollider>().SetSize({200, 2, 200});
+    }
+
+    template <class T> T& NewBall(float height, Vec3 velocity) {
+        SceneObject& ball = SceneObject::Create("Ball");
+        ball.GetTransform().SetPosition({0, height + 0.5f, 0});
+        ball.Add<SphereCollider>();
+        Body& body = ball.Add<Body>();
+        body.SetMass(2);
+        body.AddForce(velocity, Push::Velocity);
+        return ball.Add<T>();
+    }
+
+    const Ref<AudioClip> clip = Assets::Load<AudioClip>("Sounds/Hits/rubber_3");
+};
+
+TEST_F(BumpAndScrapeTest, AHarderImpactIsLouder) {
+    for (const auto& [speed, volume] : {std::pair{1.f, 0.f}, {6.f, 0.6f}, {14.f, 1.f}}) {
+        auto& sound = NewBall<BumpSound>(0.05f, {0, -speed, 0});
+        sound.Clip = clip;
+        sound.BumpMinSize = 2, sound.BumpMaxSize = 10, sound.BumpMinVolume = 0.2f;
+        Run(0.1);
+        const auto* source = sound.Get<AudioSource>();
+        EXPECT_NEAR(source ? source->volume : 0, volume, 0.06f) << speed << " gave " << sound.LastBumpSize;
+        Destroy(&sound.GetObject());
+        Frame();
+    }
+}
+
+TEST_F(BumpAndScrapeTest, SoundsOnlyOnItsKindOfMaterial) {
+    auto& master = SceneObject::Create("Master").Add<SoundMaster>();
+    auto& soft = NewBall<BumpSound>(0.05f, {0, -5, 0});
+    soft.Clip = clip;
+    soft.MaterialType = BSMaterialType::Soft;
+    auto& other = NewBall<BumpSound>(0.05f, {0, -5, 0});
+    other.Clip = clip;
+    other.MaterialType = BSMaterialType::Other;
+    other.GetTransform().SetPosition({5, 0.55f, 0});
+    Run(0.1);
+    EXPECT_EQ(soft.Get<AudioSource>(), nullptr);
+    EXPECT_NE(other.Get<AudioSource>(), nullptr);
+    EXPECT_EQ(soft.Master.Get(), &master);
+}
+
+TEST_F(BumpAndScrapeTest, ABallIsDraggedAndThenRolls) {
+    auto& sound = NewBall<ScrapeOrRollSound>(0, {8, 0, 0});
+    sound.ScrapeClip = sound.RollClip = clip;
+    Run(0.05);
+    EXPECT_TRUE(sound.IsScraping);
+    sound.Get<Body>()->SetSpin({0, 0, -sound.Get<Body>()->Velocity().x / 0.5f});
+    Run(0.05);
+    EXPECT_TRUE(sound.IsRolling);
+    EXPECT_FALSE(sound.IsScraping);
+}
+
+}  // namespace VYRFramework
