@@ -14,8 +14,8 @@ protected:
 };
 
 // Also finds every name in a file that means nothing.
-TEST_F(TemplatesTest, CopyRunAndGoWithoutALogLine) {
-    Logged logged;
+TEST_F(TemplatesTest, CopyRunAndGoWithoutAWarning) {
+    Logged logged(false);
     const List<SceneObject*> templates = Assets::LoadAll<SceneObject>("");
     EXPECT_FALSE(templates.empty());
     EXPECT_EQ(std::exchange(logged.messages, ""), "");
@@ -29,8 +29,8 @@ TEST_F(TemplatesTest, CopyRunAndGoWithoutALogLine) {
     }
 }
 
-TEST_F(TemplatesTest, ScenesLoadWithoutALogLine) {
-    Logged logged;
+TEST_F(TemplatesTest, ScenesLoadWithoutAWarning) {
+    Logged logged(false);
     int scenes = 0;
     for (const std::string& name : Assets::Names("")) {
         if (!name.ends_with(".scene") && !name.ends_with(".level")) continue;

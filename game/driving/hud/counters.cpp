@@ -1,0 +1,130 @@
+#include "game/driving/hud/counters.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/sprite/label.h"
+#include "engine/ui/tween.h"
+#include "game/data/store/database.h"
+#include "game/framework/localization/composite_format.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+void ShakeAt(Transform& place, Vec3 home) {
+    ui::FinishTweens(place);
+    place.SetPosition(home);
+    ui::Shake(place, Vec3::One() * 0.1f, {.seconds = 0.5f});
+}
+
+int ProfileCash() { return Database::profile ? Database::profile->cash() : 0; }
+
+int Between(int from, int to, float share) { return int(from + (double(to) - from) * Clamp01(share)); }
+
+}  // namespace
+
+// ---- The player's cash
+
+void UICash::OnAwake() {
+    Menu::OnAwake();
+    cashSprite = Get<ui::sprite::Label>();
+    p = GetTransform().Position();
+    cashAnimated = ProfileCash();
+    Draw();
+}
+
+void UICash::Draw() {
+    lastUpdate = cashAnimated;
+    if (cashSprite) cashSprite->Set(FormatNumber(cashAnimated, "$#,##0;($#,##0)"));
+}
+
+void UICash::OnLateUpdate() {
+    Menu::OnLateUpdate();
+    if (cashAnimated != lastUpdate) Draw();
+    const int cash = ProfileCash();
+    if (cashAnimated == cash) {
+        if (std::exchange(changed, false)) lerp = 0;
+        return;
+    }
+    if (!std::exchange(changed, true)) initialAmount = cashAnimated;
+    cashAnimated = int(std::min<int64_t>(int64_t(Between(initialAmount, cash, lerp)) + 1, cash));
+    lerp += Time::Delta() * 0.5f;
+    if (lerp >= 1) cashAnimated = cash;
+}
+
+void UICash::Error() { ShakeAt(GetTransform(), p); }
+void UICash::Describe(Type<UICash>& t) { t.Name("UICash").Base<Menu>(); }
+
+// ---- Any amount
+
+void UICashCustom::OnAwake() {
+    cash = Get<ui::sprite::Label>();
+    p = GetTransform().Position();
+    if (cash) cash->Set("$0");
+}
+
+void UICashCustom::SetCash(int amount, int multi) {
+    target = amount;
+    multiplier = multi;
+}
+void UICashCustom::OnAdDoubleFinish(int amount) {
+    target = amount;
+    if (target == cashAnimated) return;
+    lerp = 0;
+    changed = false;
+}
+void UICashCustom::Finish() {
+    if (cashAnimated == target) return;
+    cashAnimated = target;
+    OnUpdate();
+}
+
+void UICashCustom::OnUpdate() {
+    if (std::exchange(lastUpdate, cashAnimated) != cashAnimated && cash) {
+        const std::string amount = FormatNumber(cashAnimated, "$#,##0");
+        cash->Set(multiplier > 1 ? std::to_string(multiplier) + "x " + amount : amount);
+    }
+    if (cashAnimated != target) {
+        if (!std::exchange(changed, true)) initialAmount = cashAnimated;
+        cashAnimated = Between(initialAmount, target, lerp);
+        lerp += Time::Delta();
+        return;
+    }
+    changed = false;
+    if (cashFinished && !std::exchange(raised, true)) std::exchange(cashFinished, nullptr)();
+}
+
+void UICashCustom::Error() { ShakeAt(GetTransform(), p); }
+void UICashCustom::Describe(Type<UICashCustom>& t) { t.Name("UICashCustom").Base<Behaviour>(); }
+
+// ---- A number
+
+void UINumber::OnAwake() { p = GetTransform().Position(); }
+
+void UINumber::SetNumber(int number) { numberAnimated = target = number; }
+
+void UINumber::OnUpdate() {
+    const int shown = int(numberAnimated);
+    if (std::exchange(lastUpdate, shown) != shown && numberSpriteText) numberSpriteText->Set(std::to_string(shown));
+    if (numberAnimated != target) {
+        const double left = target - numberAnimated;
+        if (!std::exchange(changed, true)) animateSpeed = std::fabs(left) * 5;
+        numberAnimated += std::clamp(left, -animateSpeed * Time::Delta(), animateSpeed * Time::Delta());
+        return;
+    }
+    changed = false;
+    if (numberFinished && !std::exchange(raised, true)) numberFinished();
+}
+
+void UINumber::Error() { ShakeAt(GetTransform(), p); }
+void UINumber::Describe(Type<UINumber>& t) {
+    t.Name("UINumber").Base<Behaviour>();
+    t.Field("numberSpriteText", &UINumber::numberSpriteText);
+}
+
+}  // namespace game
