@@ -39,12 +39,15 @@ void SoundManager::OnAwake() {
         }
 }
 
+void SoundManager::Prewarm() {
+    if (instance) return;
+    SceneObject& object = SceneObject::Create("SoundManager");
+    object.KeepAcrossLoads();
+    object.Add<SoundManager>();
+}
+
 void SoundManager::Play(Hit kind, Vec3 at) {
-    if (!instance) {
-        SceneObject& object = SceneObject::Create("SoundManager");
-        object.KeepAcrossLoads();
-        object.Add<SoundManager>();
-    }
+    Prewarm();
     Sounds& sounds = instance->hits[kind];
     if (sounds.sources.empty() || !Time::Reached(sounds.next)) return;
     Random& chance = instance->chance;

@@ -22,6 +22,8 @@ public:
     static void PlayRandomPlasticHit(engine::Vec3 at);
     static void PlayRandomRubberHit(engine::Vec3 at);
 
+    static void Prewarm();  // loads them
+
     void OnAwake() override;
 
     static void Describe(engine::Type<SoundManager>&);

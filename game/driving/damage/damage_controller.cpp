@@ -13,8 +13,10 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/scrapes/slide.h"
 #include "game/driving/failures/loose_wheel_wobble.h"
+#include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -115,6 +117,12 @@ void DamageController::RattleBody(float amount) {
 }
 
 // ---- Each physics step
+
+// What is made on first use must not be made in the middle of the first crash.
+void DamageController::OnStart() {
+    SoundManager::Prewarm();
+    ScrapeFX::Prewarm();
+}
 
 void DamageController::OnPhysics() {
     if (!carController || !carController->isInit || wheels.empty()) return;

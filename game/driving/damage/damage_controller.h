@@ -107,6 +107,7 @@ public:
     bool RollFailureChance(TruckFailureId, int point, float baseChance, bool requireDamage);
     void ResetFailures();
 
+    void OnStart() override;
     void OnPhysics() override;
     void OnDestroy() override;
 

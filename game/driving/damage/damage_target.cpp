@@ -31,6 +31,8 @@ void DamageTarget::OnAwake() {
         if (auto* renderer = meshFilter->Get<MeshRenderer>(); renderer && renderer->SharedMaterial())
             flexMaterial = &renderer->OwnMaterial();
         CopyMesh();
+        GetOwnMesh();
+        if (usePieces) torn.Prepare(sourceMesh->Data());
     }  // else it waits for the first hit: an arena is full of cars that nobody touches
 
     const Transform& place = GetTransform();

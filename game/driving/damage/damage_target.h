@@ -186,6 +186,7 @@ private:
     // deformation.cpp
     void UpdateAnimation();
     bool MoveCorner(std::size_t corner, float seconds, float damping);
+    void GetOwnMesh();
     void Upload();
 
     int childId = 0;

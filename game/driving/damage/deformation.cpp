@@ -118,11 +118,14 @@ bool DamageTarget::MoveCorner(std::size_t i, float seconds, float damping) {
     return false;
 }
 
+void DamageTarget::GetOwnMesh() {
+    if (mesh) return;
+    mesh = &meshFilter->OwnMesh();
+    shading.Prepare(sourceMesh->Data());
+}
+
 void DamageTarget::Upload() {
-    if (!mesh) {
-        mesh = &meshFilter->OwnMesh();
-        shading.Prepare(sourceMesh->Data());
-    }
+    GetOwnMesh();
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
     shading.Turn(currentVertices, data.normals);

@@ -16,6 +16,7 @@ public:
     using Vec3 = engine::Vec3;
 
     static void Emit(Vec3 point, Vec3 slideDir, float slideSpeed, engine::Colour paintTint, bool allowSparks);
+    static void Prewarm() { Instance(); }
     static void Sparks(Vec3 point, Vec3 direction, float intensity);  // 1: 45 of them
 
     void OnAwake() override;

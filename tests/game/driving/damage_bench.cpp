@@ -2,9 +2,11 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/loop.h"
+#include "engine/physics/body.h"
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/shell/sound_manager.h"
 #include "tests/engine_test.h"
 
 namespace game {
@@ -16,24 +18,33 @@ struct Wreck : engine::EngineTest {
     using EngineTest::Frame;
 };
 
-// A heavy hit on all parts of a body that tears it, and the first frame after that. All of it must stay below 4 ms.
+// A heavy hit on all parts of a body that tears it, and the first frame after that. All of it must stay below 4 ms, also the
+// very first time, when the parts get to know their meshes.
 void HeavyHit(benchmark::State& state) {
+    const bool first = state.range(0);
     Wreck engine;
-    engine::SceneObject& body = engine::Instantiate(*engine::Assets::Load<engine::SceneObject>("Body/truck_Gravelmaw"));
-    Wreck::Frame();
-    const auto parts = body.GetAll<DamageTarget>(engine::Where::Below);
+    const auto& original = *engine::Assets::Load<engine::SceneObject>("Body/truck_Gravelmaw");
+    engine::SceneObject* body = nullptr;
+    SoundManager::Prewarm();
     for (auto _ : state) {
+        state.PauseTiming();
+        if (!body || first) {
+            engine::Destroy(body);
+            body = &engine::Instantiate(original);
+            body->Add<engine::Body>().SetKinematic(true);
+            Wreck::Frame();
+        }
+        const auto parts = body->GetAll<DamageTarget>(engine::Where::Below);
+        for (DamageTarget* part : parts) part->RestoreTarget();
+        Wreck::Frame();
+        state.ResumeTiming();
         for (DamageTarget* part : parts)
             part->DeformMesh(
                 {.position = {0, 0.9f, 2.5f}, .direction = {0, 0, -1}, .normal = {0, 0, -1}, .velocity = {}, .power = 1.2f});
         Wreck::Frame();
-        state.PauseTiming();
-        for (DamageTarget* part : parts) part->RestoreTarget();
-        Wreck::Frame();
-        state.ResumeTiming();
     }
 }
-BENCHMARK(HeavyHit)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(HeavyHit)->ArgName("first")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->Iterations(30);
 
 }  // namespace
 }  // namespace game

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <set>
 #include <tuple>
 
 using namespace engine;
@@ -88,16 +87,25 @@ void TornTriangles::TakeOrphans(std::vector<uint32_t>& into) {
 }
 
 std::vector<uint32_t> TornTriangles::Rim(std::span<const uint32_t> piece) const {
-    const auto edge = [&](uint32_t a, uint32_t b) { return std::minmax(place_[a], place_[b]); };
-    std::set<std::pair<uint32_t, uint32_t>> kept;
+    // Few triangles touch the piece, so only their edges are kept.
+    std::vector<uint8_t> touched(place_.size());
+    for (uint32_t corner : piece) touched[place_[corner]] = true;
+    const auto edge = [&](uint32_t a, uint32_t b) {
+        const auto [low, high] = std::minmax(place_[a], place_[b]);
+        return uint64_t(low) << 32 | high;
+    };
+    std::vector<uint64_t> kept;
     for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
-        if (left_[i] != left_[i + 1])
-            for (std::size_t k = 0; k < 3; k++) kept.insert(edge(left_[i + k], left_[i + (k + 1) % 3]));
+        for (std::size_t k = 0; k < 3 && left_[i] != left_[i + 1]; k++) {
+            const uint32_t a = left_[i + k], b = left_[i + (k + 1) % 3];
+            if (touched[place_[a]] && touched[place_[b]]) kept.push_back(edge(a, b));
+        }
+    std::ranges::sort(kept);
     std::vector<uint32_t> rim;
     for (std::size_t i = 0; i + 2 < piece.size(); i += 3)
         for (std::size_t k = 0; k < 3; k++) {
             const uint32_t a = piece[i + k], b = piece[i + (k + 1) % 3];
-            if (kept.contains(edge(a, b))) rim.insert(rim.end(), {a, b});
+            if (std::ranges::binary_search(kept, edge(a, b))) rim.insert(rim.end(), {a, b});
         }
     return rim;
 }
