@@ -54,6 +54,19 @@ std::string OriginOf(std::string_view url) {
     return scheme + "://" + Lower(address.Part(CURLUPART_HOST)) + ":" + address.Part(CURLUPART_PORT, CURLU_DEFAULT_PORT);
 }
 
+std::optional<SocketAddress> ReadSocketAddress(std::string_view url) {
+    if (!url.starts_with("ws://") && !url.starts_with("wss://")) return {};
+    const Address address("http" + std::string(url.substr(2)));  // the same but for its name
+    if (!address.Valid()) return {};
+    SocketAddress read{.secure = url.starts_with("wss"),
+                       .host = address.Part(CURLUPART_HOST),
+                       .port = address.Part(CURLUPART_PORT, CURLU_DEFAULT_PORT),
+                       .target = address.Part(CURLUPART_PATH)};
+    if (read.host.starts_with('[')) read.host = read.host.substr(1, read.host.size() - 2);
+    if (const std::string query = address.Part(CURLUPART_QUERY); !query.empty()) read.target += "?" + query;
+    return read;
+}
+
 bool IsLoopback(std::string_view host) {
     return host == "localhost" || host == "::1" || host == "[::1]" ||
            (host.starts_with("127.") && host.find_first_not_of("0123456789.") == host.npos);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -8,6 +9,13 @@ namespace engine {
 // "http://localhost:1337": scheme, host and port in one fixed spelling, or "" for what is no address of the web. Two
 // addresses with one origin lead to the same server.
 std::string OriginOf(std::string_view url);
+
+// Where a WebSocket connects to.
+struct SocketAddress {
+    bool secure = false;
+    std::string host, port, target;  // an IPv6 host stands without its brackets
+};
+std::optional<SocketAddress> ReadSocketAddress(std::string_view url);  // ws or wss; nothing for others
 
 bool IsLoopback(std::string_view host);  // a name or an address in digits, that of this machine itself
 

@@ -26,7 +26,9 @@ std::string Ask(int port, std::string_view request) {
 }
 std::string BodyOf(const std::string& answer) { return answer.substr(std::min(answer.find("\r\n\r\n") + 4, answer.size())); }
 
-TEST(HttpListenerTest, AnswersInFull) {
+class HttpListenerTest : public NetTest {};
+
+TEST_F(HttpListenerTest, AnswersInFull) {
     const HttpListener listener({}, [](std::shared_ptr<HttpCall> call) {
         call->Answer(201, "text/html", AsBytes("<p>"), {{"X-B", "1\r\nX-C: 2"}});
         call->Answer(500, "text/html", AsBytes("the second does not count"));
@@ -36,7 +38,7 @@ TEST(HttpListenerTest, AnswersInFull) {
               "Connection: close\r\nX-B: 1__X-C: 2\r\n\r\n<p>");
 }
 
-TEST(HttpListenerTest, ReadsWhatClientsSend) {
+TEST_F(HttpListenerTest, ReadsWhatClientsSend) {
     const HttpListener listener({}, &Echo);
     const std::string bad = "Bad Request", head = "POST /p HTTP/1.1\r\n";
     const std::pair<std::string, std::string> cases[] = {
@@ -63,7 +65,7 @@ TEST(HttpListenerTest, ReadsWhatClientsSend) {
     EXPECT_EQ(BodyOf(Ask(listener.Port(), head + "Content-Length: 33554432\r\n\r\n" + largest)).size(), largest.size() + 9);
 }
 
-TEST(HttpListenerTest, WebPagesOfOthersAreRefused) {
+TEST_F(HttpListenerTest, WebPagesOfOthersAreRefused) {
     const HttpListener listener({}, &Echo);
     const std::pair<const char*, const char*> cases[] = {
         {"Host: 127.0.0.1:80", "200"},
@@ -80,7 +82,7 @@ TEST(HttpListenerTest, WebPagesOfOthersAreRefused) {
             << headers;
 }
 
-TEST(HttpListenerTest, OtherMachinesNeedTheToken) {  // tested beside the line, because a test has only this machine
+TEST_F(HttpListenerTest, OtherMachinesNeedTheToken) {  // tested beside the line, because a test has only this machine
     const auto head = HttpHead::Read("GET /\r\nAuthorization: Bearer right");
     EXPECT_TRUE(head->HasToken("right"));
     EXPECT_FALSE(head->HasToken("wrong"));
@@ -88,7 +90,7 @@ TEST(HttpListenerTest, OtherMachinesNeedTheToken) {  // tested beside the line, 
     EXPECT_FALSE(HttpHead::Read("GET /\r\nAuthorization: Bearer ")->HasToken(""));
 }
 
-TEST(HttpListenerTest, TakesTheNextFreePort) {
+TEST_F(HttpListenerTest, TakesTheNextFreePort) {
     const HttpListener first({}, &Echo);
     EXPECT_THROW(HttpListener({.port = first.Port()}, &Echo), Error);
     const HttpListener second({.port = first.Port(), .tries = 10}, &Echo);
@@ -96,7 +98,7 @@ TEST(HttpListenerTest, TakesTheNextFreePort) {
     EXPECT_EQ(BodyOf(Ask(second.Port(), "GET /\r\n\r\n")), "GET|/||");
 }
 
-TEST(HttpListenerTest, AnswersComeFromAnyThread) {
+TEST_F(HttpListenerTest, AnswersComeFromAnyThread) {
     std::promise<std::shared_ptr<HttpCall>> taken;
     HttpListener listener({}, [&](std::shared_ptr<HttpCall> call) {
         if (call->target == "/dropped") return;
@@ -115,7 +117,7 @@ TEST(HttpListenerTest, AnswersComeFromAnyThread) {
     EXPECT_TRUE(body == "one" || body == "two") << body;
 }
 
-TEST(HttpListenerTest, StoppingWakesEverybody) {
+TEST_F(HttpListenerTest, StoppingWakesEverybody) {
     std::promise<std::shared_ptr<HttpCall>> taken;
     std::promise<void> calling;
     std::atomic<bool> reached = false;
@@ -139,6 +141,13 @@ TEST(HttpListenerTest, StoppingWakesEverybody) {
     EXPECT_FALSE(TestLine::To(listener.Port()).Open());
     call->Answer(200, "text/plain", {});  // too late, and harmless
     listener.Stop();
+}
+
+TEST_F(HttpListenerTest, EndsWithTheNetwork) {
+    const HttpListener before({}, &Echo);
+    Web::Stop();
+    const HttpListener after({}, &Echo);
+    EXPECT_FALSE(before.Running() || after.Running());
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include "tests/engine/net/test_server.h"
 
 #include <arpa/inet.h>
+#include <openssl/pem.h>
 #include <openssl/x509.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
 #include <utility>
@@ -120,6 +122,12 @@ TestServer::~TestServer() {
 
 std::string TestServer::Url(std::string_view path) const {
     return (secure_ ? "https://localhost:" : "http://localhost:") + std::to_string(port_) + std::string(path);
+}
+
+void TestServer::SaveCertificate(const std::string& path) const {
+    FILE* const file = std::fopen(path.c_str(), "w");
+    PEM_write_X509(file, SSL_CTX_get0_certificate(secure_));
+    std::fclose(file);
 }
 
 void TestServer::Accept() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <gtest/gtest.h>
 #include <openssl/ssl.h>
 
 #include <atomic>
@@ -10,7 +11,15 @@
 #include <thread>
 #include <vector>
 
+#include "engine/net/web.h"
+
 namespace engine {
+
+class NetTest : public testing::Test {
+protected:
+    NetTest() { Web::Start(); }
+    ~NetTest() override { Web::Stop(); }
+};
 
 // One connection, byte by byte: tests say what a server or a client does wrong.
 class TestLine {
@@ -41,6 +50,7 @@ public:
 
     int Port() const { return port_; }
     std::string Url(std::string_view path = "/") const;
+    void SaveCertificate(const std::string& path) const;  // made out to "localhost"; as PEM
 
 private:
     void Accept();

@@ -31,11 +31,8 @@ std::string Packed(std::size_t zeros) {  // as gzip
     return packed;
 }
 
-class WebTest : public testing::Test {
+class WebTest : public NetTest {
 protected:
-    WebTest() { Web::Start(); }
-    ~WebTest() override { Web::Stop(); }
-
     template <class F> static void Until(F done) {
         const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (!done()) {
