@@ -12,6 +12,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/diagnostics/player_truck.h"
+#include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
@@ -101,6 +102,15 @@ Task<> PushIt(std::vector<std::string> words) {
     co_return;
 }
 
+// scrape truck 10: as if its left side slid along the ground at so many m/s
+Task<> Scrape(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say metres a second");
+    const CarController& truck = PlayerTruck();
+    const Vec3 point = truck.GetTransform().PointToWorld({-2.4f, -0.8f, 0});
+    ScrapeFX::Emit(point, truck.GetTransform().Forward(), Number(words[0]), {0.9f, 0.3f, 0.1f});
+    co_return;
+}
+
 Task<> Report(std::vector<std::string>) {
     const CarController& truck = PlayerTruck();
     const Vec3 at = truck.GetTransform().Position();
@@ -111,7 +121,7 @@ Task<> Report(std::vector<std::string>) {
 }
 
 const TourStep expect{"expect truck", &Expect}, place{"place truck", &Place}, push{"push truck", &PushIt},
-    report{"report truck", &Report};
+    scrape{"scrape truck", &Scrape}, report{"report truck", &Report};
 
 }  // namespace
 }  // namespace game

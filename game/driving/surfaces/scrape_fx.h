@@ -1,32 +1,52 @@
 #pragma once
 
 #include "engine/core/colour.h"
-#include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 
 namespace engine {
+class AudioSource;
 class ParticleSystem;
-}
+}  // namespace engine
 
 namespace game {
 
-// What flies where metal meets the ground: dust, chips of paint, sparks. One for all scenes, made on first use.
+// Dust, chips, flecks of paint and sparks where metal and tyres scrape along, with the sound of it. One for the whole run,
+// made when it is first needed.
 class ScrapeFX final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
+    using Colour = engine::Colour;
 
-    static void Emit(Vec3 point, Vec3 slideDir, float slideSpeed, engine::Colour paintTint, bool allowSparks);
-    static void Prewarm() { Instance(); }
-    static void Sparks(Vec3 point, Vec3 direction, float intensity);  // 1: 45 of them
+    // Something slides over the ground, at m/s. Paint without opacity gives no flecks; a dustScale above 1 gives dark smoke.
+    static void Emit(Vec3 point, Vec3 slideDir, float slideSpeed, Colour paintTint, bool allowSparks = true,
+                     float dustScale = 1);
+    static void Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale = 1);
+    static void LocalPuff(Vec3 point, Vec3 slideDir, float slideSpeed, Colour tint, float sizeScale = 1);
+    static void Blowout(Vec3 center, float tyreRadius);
+    static void Prewarm() { Instance(); }  // so that the first scrape does not stall
+
+    static ScrapeFX& Instance();
 
     void OnAwake() override;
+    void OnUpdate() override;
 
     static void Describe(engine::Type<ScrapeFX>&);
 
 private:
-    static ScrapeFX& Instance();
+    struct Slide {
+        Vec3 point, dir;
+        float speed;
+    };
+    void BuildSystems();
+    void EmitDust(const Slide&, int tier, float dustScale);
+    void EmitChips(const Slide&, int count);
+    void EmitPaint(const Slide&, int count, Colour paint);
+    void Sound(const Slide&, int tier);
 
-    engine::Ref<engine::ParticleSystem> _dust, _flecks, _sparks;
+    engine::Ref<engine::ParticleSystem> _dust, _flecks, _sparks, _blowout;
+    engine::Ref<engine::AudioSource> _scrapeAudio;  // none without its recording
+    float _scrapeTargetVol = 0, _soundVolume = 1;   // the latter is the player's choice
+    double _lastAudioEmitTime = 0;
 };
 
 }  // namespace game
