@@ -102,7 +102,7 @@ TEST_F(WebSocketTest, ABrokenLineIsOver) {
 }
 
 TEST_F(WebSocketTest, AbortWakesThoseWhoWait) {
-    std::promise<void> asked, full;
+    std::promise<void> asked, begun, aborted;
     TestServer silent([&](TestLine& line) {
         line.ReadRequest();
         asked.set_value();
@@ -114,20 +114,22 @@ TEST_F(WebSocketTest, AbortWakesThoseWhoWait) {
     connecting.Abort();
     EXPECT_FALSE(connected.get());
 
-    TestServer deaf([&](TestLine& line) {  // reads nothing, so that a large text never gets through
+    TestServer deaf([&](TestLine& line) {  // reads only the beginning, so that a large text never gets through
         Shake(line);
-        full.get_future().wait();
+        (void)line.Read();
+        begun.set_value();
+        aborted.get_future().wait();
         line.WaitForEnd();
     });
     WebSocket open;
     ASSERT_TRUE(Aside([&] { return open.Connect(Address(deaf)); }).get());
     auto received = Aside([&] { return open.Receive(); });
     auto sent = Aside([&] { return open.Send(std::string(50 << 20, 'x')); });
-    EXPECT_EQ(sent.wait_for(std::chrono::milliseconds(20)), std::future_status::timeout);
+    begun.get_future().wait();
     open.Abort();
     EXPECT_EQ(received.get(), std::nullopt);
     EXPECT_FALSE(sent.get());
-    full.set_value();
+    aborted.set_value();
     EXPECT_THROW(open.Receive(), InvalidOperation) << "on the main thread";
 }
 
