@@ -32,6 +32,14 @@ public:
     void SetTCSState(bool enabled) { hud->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     void SetScreenshot(std::function<void()> handler);  // in place of the last one
 
+    // Points to a place while the view has looked elsewhere for a while. Hidden by the modes without a course.
+    void InitialiseArrow(engine::SceneObject& view, engine::Vec3 target);
+    void DeinitialiseArrow();
+    void ArrowPosition(engine::Vec3 target) { flatPointPosition = target; }
+    void ChangeForwardObject(engine::SceneObject& view);
+    void SetArrowAlwaysOn();
+    void HideArrow(bool);
+
     void SetVisibility(bool) override;
     void OnPause() override { hud->SetPaused(true); }
     void OnUnpause() override { hud->SetPaused(false); }
@@ -44,12 +52,20 @@ private:
     void ChangeControlsUI();
     void ToggleRearSteer();
     void WarnOfRoof();
+    void ShowArrow(bool);
+    void UpdateArrow();
 
     static inline engine::Ref<UIButtonDrive> instance;
 
     engine::Ref<UIButtonDriveHud> hud;
     engine::Subscription rearSteer, screenshot;
     InputMode steeringMode = InputMode::Tap, throttleMode = InputMode::Tap;
+    engine::Ref<engine::Mesh> arrowMesh;
+    engine::Ref<engine::Material> arrowMaterial;
+    engine::Ref<engine::SceneObject> forwardObject;
+    engine::Vec3 flatPointPosition;
+    double rightDirection = 0, wrongDirection = 0;  // when the view last looked there; when the arrow came
+    bool pointArrow = false, arrowHidden = false, arrowShown = false, arrowAlwaysOn = false;
     bool respawnHelper = false;  // the respawn button calls for attention
 };
 

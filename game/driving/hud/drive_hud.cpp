@@ -3,7 +3,7 @@
 #include <bit>
 
 #include "engine/assets/assets.h"
-#include "engine/render/texture.h"
+#include "engine/render/render_texture.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -69,6 +69,7 @@ bool UIButtonDriveHud::WireUI(doc::Element& root) {
     throttle = hud->Find<SplitPad>("button-throttle");
     WirePad(steering, SteerChanged);
     WirePad(throttle, ThrottleChanged);
+    WireArrow();
     for (const Named& named : kElements)
         if (named.tapped)
             WireClickable(hud->Find(named.element), [this, named] {
@@ -92,7 +93,10 @@ void UIButtonDriveHud::WirePad(const doc::Ptr<SplitPad>& pad, Event<int>& change
     auto listening = std::make_shared<Subscription>(pad->ValueChanged.Add([&changed](int value) { changed.Raise(value); }));
     TrackUnwire([listening] { listening->End(); });
 }
-void UIButtonDriveHud::OnUnwire() { Destroy(docHost.Get()); }
+void UIButtonDriveHud::OnUnwire() {
+    Destroy(docHost.Get());
+    Destroy(arrowTexture.Get());
+}
 
 doc::Ptr<doc::Element> UIButtonDriveHud::Element(DriveControl control) const {
     if (hud)
@@ -107,6 +111,7 @@ void UIButtonDriveHud::ApplyAll() {
     hud->Class("hidden", !hudVisible);
     SetPaused(paused);
     EachControl(DriveControl::All, [this](DriveControl control) { ApplyVisible(control); });
+    ApplyArrow();
     SetInputEnabled(DriveControl::None, true);
     for (const auto& [control, icon] : icons) SetIcon(control, icon.Get());
     for (const auto& [control, classes] : stateClasses)

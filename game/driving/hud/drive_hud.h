@@ -9,8 +9,12 @@
 #include "game/framework/ui/uxml_controller.h"
 
 namespace engine {
+class Camera;
+class Material;
+class Mesh;
+class RenderTexture;
 class Texture;
-}
+}  // namespace engine
 
 namespace game {
 
@@ -44,6 +48,9 @@ public:
     void SetIcon(DriveControl, engine::Texture*);
     void EnableClass(DriveControl, std::string cls, bool);
     void SetPaused(bool);
+    void SetArrowModel(engine::Mesh*, engine::Material*);  // without them there is no arrow
+    void SetArrowVisible(bool);                            // it fades
+    void SetArrowBearing(float yaw);                       // degrees to the right
     void ReleaseAll();
 
     static void Describe(engine::Type<UIButtonDriveHud>&);
@@ -55,6 +62,9 @@ private:
     bool WireUI(doc::Element& root) override;
     void OnUnwire() override;
 
+    void WireArrow();
+    void ApplyArrow();
+    void BuildArrow();
     void WirePad(const doc::Ptr<SplitPad>&, engine::Event<int>& changed);
     void ApplyAll();
     void ApplyVisible(DriveControl);
@@ -68,6 +78,16 @@ private:
     DriveControl truckActions = DriveControl::None;
     bool hudVisible = true, paused = false;
     std::map<DriveControl, engine::Ref<engine::Texture>> icons;
+
+    // The arrow stands in a corner of the world that only its own camera sees. That draws the picture of an element.
+    doc::Ptr<doc::Element> arrow;
+    engine::Ref<engine::Mesh> arrowMesh;
+    engine::Ref<engine::Material> arrowMaterial;
+    engine::Ref<engine::SceneObject> arrowModel;
+    engine::Ref<engine::Camera> arrowCamera;
+    engine::Ref<engine::RenderTexture> arrowTexture;
+    bool arrowVisible = false;
+    float arrowYaw = 0;
     std::map<DriveControl, std::map<std::string, bool>> stateClasses;
 };
 
