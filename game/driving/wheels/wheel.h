@@ -219,6 +219,8 @@ private:
     RaisedDust FindRaisedDust() const;
     float ChurnedDust() const;
     void EmitDust();
+    void SprayInBends();
+    void EmitDirtSpray(Vec3 side, float power);
     void EmitLandingDust(float impact);
     void EmitRampOffDust(float strength);
     bool CanBurst() const;
@@ -269,6 +271,7 @@ private:
     float dustBaseRate = 0, dustBaseSize = 0, dustBaseSpeed = 0, dustBaseLifetime = 0;
     engine::Colour dustBaseColor = engine::Colour::White(), groundColor = engine::Colour::White();
     engine::Colour dustLightTint = engine::Colour::White(), sceneHaze{0.55f, 0.42f, 0.3f};
+    float sprayAccum = 0;  // the part of a particle that is still owed
     engine::Colour carriedSurface = engine::Colour::White();
 
     // The tyre's state

@@ -121,6 +121,7 @@ void Wheel::CalcSkidmarks() {
         if (smoke > 0.05f) amount = std::max(amount, smoke), inContact = true;
     }
     dustIntensity = inContact ? std::max(amount, dustIntensity - kFade) : 0;
+    if (inContact) SprayInBends();
     EmitDust();
 }
 
@@ -176,6 +177,41 @@ void Wheel::EmitDust() {
     if (std::abs(whirl) <= 0.05f) return;
     s.orbit = whirl / kTurn;
     s.maxSpeed = 4;
+}
+
+// Wheels that turn at speed shovel dirt aside.
+void Wheel::SprayInBends() {
+    const float steered = std::abs(carController->steering), speed = Length(body->Velocity());
+    if (!dust || steered <= 0.2f || speed <= 2) return;
+    const bool slides = std::abs(wheelRoadVeloLat) > 0.5f;
+    const float way = slides ? std::copysign(1.f, wheelRoadVeloLat) : carController->steering >= 0 ? -1.f : 1.f;
+    EmitDirtSpray(Normalise(rightNormal) * way, steered * Clamp01(speed / 10));
+}
+
+void Wheel::EmitDirtSpray(Vec3 side, float power) {
+    if (GroundIsHard() || groundData->particleType == SurfaceParticle::None || groundWetness > groundData->clodWetness)
+        return;
+    sprayAccum += (7 * power + 4) * 0.1f;
+    const int count = int(sprayAccum);
+    sprayAccum -= float(count);
+    if (count == 0) return;
+
+    RefreshGroundColor();
+    Random& dice = Random::Shared();
+    const Vec3 ahead = Flat(body->Velocity()), up = Vec3::Up();
+    const Colour colour = ParticleColor().WithAlpha(0.2f * power + 0.24f);
+    for (int i = 0; i < count; i++) {
+        const float high = float(dice.Share()), throws = 1.6f * power + 1.2f;
+        const Vec3 out = Quat::AngleAxis(dice.Range(-16.f, 16.f), up) * side;
+        dust->Emit({.place = GetTransform().Position() + side * (0.5f * radius) - up * (0.55f * radius) +
+                             out * (radius * dice.Range(0.f, 0.35f)) + up * (high * radius * 0.3f),
+                    .velocity = out * (throws * (1.05f - 0.35f * high) * dice.Range(0.9f, 1.1f)) -
+                                ahead * (0.4f * dice.Range(0.85f, 1.15f)) +
+                                up * (throws * (0.8f * high + 0.45f) * dice.Range(0.9f, 1.1f)),
+                    .colour = colour,
+                    .size = (power + 0.75f) * radius,
+                    .life = 1.2f * power + 1});
+    }
 }
 
 // ---- Bursts
