@@ -271,7 +271,9 @@ private:
     float dustBaseRate = 0, dustBaseSize = 0, dustBaseSpeed = 0, dustBaseLifetime = 0;
     engine::Colour dustBaseColor = engine::Colour::White(), groundColor = engine::Colour::White();
     engine::Colour dustLightTint = engine::Colour::White(), sceneHaze{0.55f, 0.42f, 0.3f};
-    float sprayAccum = 0;  // the part of a particle that is still owed
+    Ref<engine::Collider> tintedCollider;      // what the next one was looked up for
+    std::optional<engine::Colour> groundTint;  // of its picture, if it has one
+    float sprayAccum = 0;                      // the part of a particle that is still owed
     engine::Colour carriedSurface = engine::Colour::White();
 
     // The tyre's state

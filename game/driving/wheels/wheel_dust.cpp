@@ -98,9 +98,12 @@ void Wheel::ConfigureDust() {
 // ---- Colours
 
 void Wheel::RefreshGroundColor() {
-    Colour tint;
-    if (!SurfaceTypes::TryGroundTint(hitDownCollider.Get(), tint)) tint = groundData->particleColor;
-    groundColor = tint.WithAlpha(dustBaseColor.a);
+    if (Collider* const ground = hitDownCollider.Get(); ground != tintedCollider.Get()) {
+        tintedCollider = ground;
+        Colour tint;
+        groundTint = SurfaceTypes::TryGroundTint(ground, tint) ? std::optional(tint) : std::nullopt;
+    }
+    groundColor = groundTint.value_or(groundData->particleColor).WithAlpha(dustBaseColor.a);
 }
 
 Colour Wheel::LitGroundColor() const {
