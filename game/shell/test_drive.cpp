@@ -60,7 +60,9 @@ void TestDrive::PlaceTruck(const Transform& start) {
         camera->parentRigidbody = truck->chassis;
         camera->SetLookAtTransform(truck->GetTransform());
     }
-    Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>()->Initialise(*truck);
+    auto* tricks = Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>();
+    tricks->Initialise(*truck);
+    tricks->SetVisibility(true);
 }
 
 void TestDrive::PlaceShadow() {
