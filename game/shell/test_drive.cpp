@@ -36,12 +36,11 @@ Task<> TestDrive::Begin() {
 
 void TestDrive::PlaceTruck(const Transform& start) {
     const TruckAsset* const asset = DatabaseAssets::TryGetTruck(truckOID);
-    const auto* chassisTemplate = asset ? Assets::Load<CarController>("Chassis/" + asset->chassis) : nullptr;
-    const auto* bodyTemplate = asset ? Assets::Load<SceneObject>("Body/" + asset->body) : nullptr;
-    if (!chassisTemplate || !bodyTemplate) return Log::Error("There is no truck " + std::to_string(truckOID), this);
+    if (!asset) return Log::Error("There is no truck " + std::to_string(truckOID), this);
 
-    truck = &Instantiate(*chassisTemplate, start.Position(), start.Rotation());
-    Instantiate(*bodyTemplate, &truck->GetTransform());
+    truck = &Generator::Trucks::Create("player", *asset, start.Position(), start.Rotation());
+    Generator::Trucks::PlayerTruck = truck;
+    truck->TruckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
     Generator::UI::CreateImmediate("ui_button_drive", "TestDrive", "ui_button_drive")
         .Get<UIButtonDrive>()
         ->Hud()
@@ -49,7 +48,6 @@ void TestDrive::PlaceTruck(const Transform& start) {
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->AllowInput = true;
     truck->AddController(driver);
-    // TruckInfo stays empty: a truck then has 600 hp. This one's 1600 are too much for a first drive.
     truck->Initialise(true);
     driver->Initialise(*truck);
     truck->MoveToGround(start.Position(), start.Rotation());

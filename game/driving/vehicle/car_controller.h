@@ -61,6 +61,7 @@ public:
     std::shared_ptr<InputBase> inputController;  // never null
 
     const TruckAsset* TruckInfo = nullptr;  // what the catalogue says of it; set before Initialise
+    bool IsUIPreview = false;               // only looked at
 
     bool player = false, isAI = false, isInit = false;
     bool ReplayDriven = false;  // a replay moves the truck
@@ -85,7 +86,8 @@ public:
 
     // ---- Life ----
     void Initialise(bool player, float powerMultiplier = 3.4f, bool onHardMode = false);
-    void DeInitialise();
+    void DeInitialise(bool saveDamage = false);
+    void SaveDamage();  // of the player's truck, so that it has it again next time
     void AddController(std::shared_ptr<InputBase>);
     void GetSteeringValues(float sensitivity);  // 0 to 1
     void SetTractionControl(bool enabled);

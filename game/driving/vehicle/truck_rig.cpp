@@ -9,6 +9,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/store/player.h"
+#include "game/data/store/truck_damage.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
@@ -190,7 +192,7 @@ void CarController::SetUpWheels() {
     }
 }
 
-void CarController::DeInitialise() {
+void CarController::DeInitialise(bool saveDamage) {
     if (!isInit || IsDestroyed()) return;
     CancelCalls();
     inputController->DeInitialise(*this);
@@ -208,6 +210,14 @@ void CarController::DeInitialise() {
     for (const Ref<Wheel>& wheel : allWheels)
         if (wheel) wheel->DeInitialise();
     isInit = false;
+    if (saveDamage) SaveDamage();
+}
+
+void CarController::SaveDamage() {
+    if (!player || !TruckInfo) return;
+    const auto targets = GetAll<DamageTarget>(Where::Below);
+    Database::SaveTruckDamage(TruckInfo->OID, DamageTarget::GetDamageInfo(TruckInfo->OID, targets));
+    Database::Save();
 }
 
 void CarController::AddController(std::shared_ptr<InputBase> driver) { inputController = std::move(driver); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -8,9 +10,15 @@
 #include "engine/scene/scenes.h"
 
 namespace engine {
+class PhysicsMaterial;
 class SceneObject;
 class Transform;
 }  // namespace engine
+
+namespace game {
+class CarController;
+struct TruckAsset;
+}  // namespace game
 
 // Makes what modes ask for, and remembers it, so that they can clear it away when they close.
 namespace game::Generator {
@@ -25,6 +33,34 @@ struct Levels {
     // before is closed first. Gives a scene that is not valid when there is none of this name.
     static engine::Task<engine::Scene> Create(std::string name, std::string modeType);
     static void ClearAll();
+};
+
+using CallBackTruckCreated = std::function<void(CarController&, int id)>;
+
+struct TruckOptions {
+    CallBackTruckCreated callBack = {};  // told before old damage is back on the truck
+    int id = 0;                          // for the callback
+    bool loadDamage = false;
+    bool isUIPreview = false;  // only to be looked at: nothing moves or dents it
+    bool trackForCleanup = true;
+};
+
+// Trucks from the catalogue. Remove and the Clear functions destroy them at the end of the frame.
+struct Trucks {
+    template <class T> using Ref = engine::Ref<T>;
+
+    // At a place in the world, not yet initialised. The key names it in errors. Throws without its chassis or its body.
+    static CarController& Create(std::string_view key, const TruckAsset&, engine::Vec3 position, engine::Quat rotation,
+                                 const TruckOptions& = {});
+    static void Remove(CarController*, bool saveDamage);
+    static void ClearAll();  // these two save the damage of the player's truck
+    static void ClearAllExcept(std::span<CarController* const>);
+    static std::span<const Ref<CarController>> Spawned();  // may hold some that are gone
+
+    static inline Ref<CarController> PlayerTruck;  // set by the mode
+
+    // What parts of trucks slide on.
+    static engine::PhysicsMaterial &TruckSlide(), &AxleFrictionless(), &AxleGrind(), &TornRubber(), &RimGrind();
 };
 
 // Menus and displays of the sprite kit. Modes file them under a type, and clear that when they close.

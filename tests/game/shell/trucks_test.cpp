@@ -1,0 +1,57 @@
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/scene/scene_object.h"
+#include "game/data/records/database_assets.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/shell/factory/generator.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+using Generator::Trucks;
+
+class TrucksTest : public EngineTest {
+protected:
+    TrucksTest() : EngineTest({.content = {"content"}, .pictures = false}) {}
+    ~TrucksTest() override { Trucks::ClearAll(); }
+
+    const TruckAsset& asset = *DatabaseAssets::TryGetTruck(74);
+};
+
+TEST_F(TrucksTest, APreviewStandsStill) {
+    const CarController& truck = Trucks::Create("shown", asset, {0, 50, 0}, {}, {.isUIPreview = true});
+    for (const Collider* collider : truck.GetAll<Collider>(Where::Below, Inactive::Include))
+        EXPECT_FALSE(collider->Enabled());
+    Run(1);
+    EXPECT_EQ(truck.GetTransform().Position(), Vec3(0, 50, 0));
+}
+
+TEST_F(TrucksTest, ClearingKeepsWhatIsAskedFor) {
+    CarController& kept = Trucks::Create("kept", asset, {}, {});
+    const Ref<CarController> gone = &Trucks::Create("gone", asset, {9, 0, 0}, {});
+    const Ref<CarController> untracked = &Trucks::Create("untracked", asset, {18, 0, 0}, {}, {.trackForCleanup = false});
+    Trucks::PlayerTruck = gone;
+    CarController* const exceptions[] = {&kept};
+    Trucks::ClearAllExcept(exceptions);
+    Frame();
+    EXPECT_FALSE(gone);
+    EXPECT_FALSE(Trucks::PlayerTruck);
+    EXPECT_TRUE(untracked);
+    ASSERT_EQ(Trucks::Spawned().size(), 1);
+    EXPECT_EQ(Trucks::Spawned()[0].Get(), &kept);
+}
+
+TEST_F(TrucksTest, SaysWhichTemplateIsMissing) {
+    TruckAsset unknown = asset;
+    unknown.chassis = "chassis_none";
+    try {
+        Trucks::Create("player", unknown, {}, {});
+        FAIL();
+    } catch (const Error& error) {
+        EXPECT_STREQ(error.what(), "Chassis prefab not found: 'Chassis/chassis_none' for truck 'player' (OID 74)");
+    }
+}
+
+}  // namespace game
