@@ -1,6 +1,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/shell/factory/generator.h"
