@@ -6,6 +6,8 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/framework/core/time_scale.h"
+#include "game/framework/names.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/pausable.h"
@@ -60,8 +62,9 @@ void GameModeMachine::OnApplicationPause(bool paused) {
 void GameModeMachine::OnApplicationQuit() {}
 
 void GameModeMachine::Pause(bool pause) {
+    static auto& standstill = *new Timescale::TimescaleSource;  // never destroyed: what it cancels would be gone by then
     isPaused = pause;
-    Time::SetScale(pause ? 0 : 1);
+    standstill = pause ? Timescale::Set(0) : Timescale::TimescaleSource();
     for (Pausable* component : Find::All<Pausable>()) {
         if (pause) component->OnPause();
         else component->OnUnpause();

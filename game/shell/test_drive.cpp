@@ -21,6 +21,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/rendering/projected_shadow.h"
 #include "game/shell/factory/generator.h"
+#include "game/ui/menus/pause_menu.h"
 
 using namespace engine;
 
@@ -41,10 +42,10 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck = &Generator::Trucks::Create("player", *asset, start.Position(), start.Rotation());
     Generator::Trucks::PlayerTruck = truck;
     truck->TruckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
-    Generator::UI::CreateImmediate("ui_button_drive", "TestDrive", "ui_button_drive")
-        .Get<UIButtonDrive>()
-        ->Hud()
-        .SetVisible(DriveControl::Camera | DriveControl::Pause, false);  // nobody answers them here
+    auto& hud =
+        Generator::UI::CreateImmediate("ui_button_drive", "TestDrive", "ui_button_drive").Get<UIButtonDrive>()->Hud();
+    hud.SetVisible(DriveControl::Camera, false);  // nobody answers it here
+    pauseTapped = hud.PauseTapped.Add([] { UIPause::SetPaused(true); });
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->AllowInput = true;
     truck->AddController(driver);
@@ -61,6 +62,19 @@ void TestDrive::PlaceTruck(const Transform& start) {
     auto* tricks = Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>();
     tricks->Initialise(*truck);
     tricks->SetVisibility(true);
+    MakePauseMenu(start.Position(), start.Rotation());
+}
+
+void TestDrive::MakePauseMenu(Vec3 position, Quat rotation) {
+    auto& menu =
+        *Generator::UI::CreateImmediate("ui_pause", "TestDrive", "ui_pause").Get<UIPause>(Where::Below, Inactive::Include);
+    UIPause::ShowEndRun(false);  // it has no end, and there is no main menu
+    menu.MainMenu().GetObject().SetActive(false);
+    UIPause::SetDelegate([this, position, rotation](PauseMenuAction action) {
+        if (action != PauseMenuAction::Restart || !truck) return;
+        truck->MoveToGround(position, rotation);
+        truck->SettleOnSprings();
+    });
 }
 
 void TestDrive::PlaceShadow() {

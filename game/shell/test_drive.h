@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "engine/core/event.h"
+#include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 
 namespace game {
@@ -24,6 +26,9 @@ private:
     engine::Task<void> Begin();
     void PlaceTruck(const engine::Transform& start);
     void PlaceShadow();
+    void MakePauseMenu(engine::Vec3 position, engine::Quat rotation);  // where a new run starts
+
+    engine::Subscription pauseTapped;
 };
 
 }  // namespace game

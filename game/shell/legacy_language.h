@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string_view>
+
+namespace engine::ui::sprite {
+class Label;
+}
+
+namespace game {
+
+// Texts of the sprite menus, whose keys are the English texts.
+struct LegacyLanguage {
+    // Without a translation, or a label, nothing changes.
+    static void Update(engine::ui::sprite::Label*, std::string_view key);
+};
+
+}  // namespace game

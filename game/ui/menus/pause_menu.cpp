@@ -1,0 +1,171 @@
+#include "game/ui/menus/pause_menu.h"
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/input/input.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/sprite/kit.h"
+#include "engine/ui/sprite/label.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/legacy_language.h"
+#include "game/shell/player_actions.h"
+
+using namespace engine;
+
+namespace game {
+
+struct UIPause::Choice {
+    PauseMenuAction action;
+    Ref<Button> UIPause::* button;
+    const char *text, *log;
+};
+
+const UIPause::Choice UIPause::kChoices[] = {
+    {PauseMenuAction::Resume, &UIPause::resume, "RESUME RUN", "[PAUSE] Game Mode Resume Play"},
+    {PauseMenuAction::Restart, &UIPause::restart, "RESTART RUN", "[PAUSE] Game Mode Restarted"},
+    {PauseMenuAction::EndRun, &UIPause::endRun, "END RUN", "[PAUSE] Game Mode End Run"},
+    {PauseMenuAction::MainMenu, &UIPause::mainMenu, "MAIN MENU", "[PAUSE] Game Mode back to Main Menu"},
+};
+
+// ---- The pause
+
+void UIPause::SetPaused(bool pause) {
+    isPaused = pause;
+    if (everCreated) Pause(pause, true);
+}
+void UIPause::PauseWithoutMenu() {
+    isPaused = true;
+    if (everCreated) Pause(true, false);
+}
+
+void UIPause::Pause(bool pause, bool show) {
+    if (instance && (show || !pause)) instance->SetVisibility(pause);
+    GameModeMachine::Pause(pause);
+    OnPause.Raise(pause);
+}
+
+void UIPause::SetDelegate(PauseMenuDelegate handler, bool backToMenu) {
+    if (!instance) return;
+    instance->pauseDelegate = std::move(handler);
+    instance->backToMenu = backToMenu;
+    isPausable = true;
+}
+void UIPause::RemoveDelegate() {
+    if (instance) instance->pauseDelegate = nullptr;
+    isPausable = false;
+}
+
+void UIPause::ShowEndRun(bool show) {
+    if (instance) instance->endRun->GetObject().SetActive(show);
+}
+void UIPause::SetVisible(bool visible) {
+    if (instance) instance->visibility = visible;
+}
+
+// ---- The menu
+
+// It is not among the menus that are known by name, and begins hidden.
+void UIPause::OnAwake() {
+    instance = this;
+    everCreated = true;
+    SetVisibility(false);
+}
+
+void UIPause::OnStart() {
+    if (started) return;
+    Menu::OnStart();
+    for (const Choice& choice : kChoices) {
+        Button& button = *(this->*choice.button);
+        button.input = [this, &choice](const ui::sprite::Input& event) {
+            if (event.gesture == ui::sprite::Gesture::Tap) Choose(choice.action);
+        };
+        button.hover = [this, &button](const ui::sprite::Input& event) {
+            if (event.gesture == ui::sprite::Gesture::Move)
+                Mark(int(std::ranges::find(shownButtons, &button) - shownButtons.begin()));
+        };
+    }
+    OnUpdateLanguage();
+}
+
+void UIPause::OnUpdateLanguage() {
+    for (const Choice& choice : kChoices)
+        LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below), choice.text);
+}
+
+void UIPause::Choose(PauseMenuAction action) {
+    Log::Info(std::ranges::find(kChoices, action, &Choice::action)->log);
+    const PauseMenuDelegate handler = pauseDelegate;  // it may remove itself, and this menu
+    SetPaused(false);
+    if (handler) handler(action);
+}
+
+void UIPause::OnVisibility() {
+    if (!Visibility()) return;
+    Generator::UI::UpdateRootScale();
+    Arrange();
+    Mark(0);
+}
+
+// One below the other, without gaps where a mode has hidden some.
+void UIPause::Arrange() {
+    constexpr float kStep = 0.2f, kHead = 0.34f, kFoot = 0.1f;
+    shownButtons.clear();
+    for (const Choice& choice : kChoices)
+        if (Button* button = (this->*choice.button).Get(); button->GetObject().ActiveSelf()) shownButtons.push_back(button);
+
+    const float height = kHead + kStep * float(shownButtons.size()) + kFoot;
+    panel->SetSize({panel->Size().x, height});
+    panel->GetTransform().SetLocalPosition({0, -height / 2, 0});
+    GetTransform().SetLocalPosition({0, height / 2, GetTransform().LocalPosition().z});
+    for (float y = -kHead; Button * button : shownButtons) {
+        button->GetTransform().SetLocalPosition({0, y - kStep / 2, -0.02f});
+        y -= kStep;
+    }
+}
+
+void UIPause::Mark(int shown) {
+    if (shownButtons.empty()) return;
+    marked = std::clamp(shown, 0, int(shownButtons.size()) - 1);
+    marker->GetTransform().SetLocalPosition(shownButtons[std::size_t(marked)]->GetTransform().LocalPosition() +
+                                            Vec3{0, 0, 0.01f});
+}
+
+void UIPause::OnUpdate() {
+    if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons.empty()) return;
+    if (PlayerActions::Up.IsDown()) Mark(marked - 1);
+    if (PlayerActions::Down.IsDown()) Mark(marked + 1);
+    if (PlayerActions::Select.WasPressed())
+        shownButtons[std::size_t(marked)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
+}
+
+void UIPause::OnLateUpdate() {
+    RefreshLanguageIfChanged();
+    if (!isPaused || !Visible() || !Input::Released(Key::Escape)) return;
+    Input::Consume(Key::Escape);  // or UIPauser would pause again
+    SetPaused(false);
+}
+
+void UIPauser::OnLateUpdate() {
+    if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
+        Input::Consume(Key::Escape);  // or the menu would resume
+        UIPause::SetPaused(true);
+    }
+    if (PlayerActions::Pause.WasPressed()) UIPause::SetPaused(!UIPause::IsPaused());
+}
+
+void UIPause::Describe(Type<UIPause>& t) {
+    t.Name("UIPause").Base<Menu>();
+    t.Field("resume", &UIPause::resume);
+    t.Field("restart", &UIPause::restart);
+    t.Field("endRun", &UIPause::endRun);
+    t.Field("mainMenu", &UIPause::mainMenu);
+    t.Field("panel", &UIPause::panel);
+    t.Field("marker", &UIPause::marker);
+}
+void UIPauser::Describe(Type<UIPauser>& t) { t.Name("UIPauser").Base<Behaviour>(); }
+
+}  // namespace game
