@@ -1,0 +1,80 @@
+#include "game/ui/menus/pause_menu.h"
+
+#include "engine/core/time.h"
+#include "engine/input/device.h"
+#include "engine/scene/scene_object.h"
+#include "game/shell/factory/generator.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class PauseMenuTest : public EngineTest {
+protected:
+    PauseMenuTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { Frame(); }
+    ~PauseMenuTest() override {
+        UIPause::RemoveDelegate();
+        UIPause::SetPaused(false);
+    }
+
+    void Press(Key key) {
+        keyboard->Queue({key});
+        Run(0.1);
+        keyboard->Queue({});
+        Run(0.1);
+    }
+
+    std::shared_ptr<Keyboard> keyboard = Keyboard::Add("Test");
+    SceneObject& menu = Generator::UI::CreateImmediate("ui_pause", "Test", "ui_pause");
+};
+
+TEST_F(PauseMenuTest, OnePressChangesThePauseOnce) {
+    struct Case {
+        Key key;
+        bool inRun, paused;
+    };
+    const Case cases[] = {
+        {Key::Escape, false, false}, {Key::P, false, true},     {Key::P, false, false}, {Key::Escape, true, true},
+        {Key::Escape, true, false},  {Key::Escape, true, true}, {Key::P, true, false},
+    };
+    for (const Case& c : cases) {
+        if (c.inRun) UIPause::SetDelegate([](PauseMenuAction) {});
+        Press(c.key);
+        const auto number = &c - cases;
+        EXPECT_EQ(UIPause::IsPaused(), c.paused) << number;
+        EXPECT_EQ(UIPause::Visible(), c.paused) << number;
+        EXPECT_EQ(Time::Scale(), c.paused ? 0 : 1) << number;
+    }
+}
+
+TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
+    std::vector<PauseMenuAction> chosen;
+    UIPause::ShowEndRun(false);
+    UIPause::SetDelegate([&](PauseMenuAction action) {
+        EXPECT_FALSE(UIPause::IsPaused());
+        chosen.push_back(action);
+        DestroyNow(&menu);  // as a mode does that leaves
+    });
+    UIPause::SetPaused(true);
+    Press(Key::DownArrow);
+    Press(Key::DownArrow);
+    Press(Key::Enter);
+    EXPECT_EQ(chosen, std::vector{PauseMenuAction::MainMenu});
+}
+
+TEST_F(PauseMenuTest, TheGameGoesOnWhenTheMenuHasGone) {
+    std::vector<bool> heard;
+    const Subscription watch = UIPause::OnPause.Add([&](bool paused) { heard.push_back(paused); });
+    UIPause::SetPaused(true);
+    Run(0.1);
+    DestroyNow(&menu);
+    Run(0.1);
+    EXPECT_EQ(Time::Scale(), 0);
+    UIPause::SetPaused(false);
+    Run(0.1);
+    EXPECT_EQ(Time::Scale(), 1);
+    EXPECT_EQ(heard, (std::vector{true, false}));
+}
+
+}  // namespace game
