@@ -28,6 +28,8 @@ public:
     static inline bool Loaded = false;  // the start-up has finished
     static inline constinit engine::Event<std::string> OnLoading, OnLoadingComplete;  // with the next mode's name
 
+    static inline bool onWinEvent = false;  // the player won the event that ended last
+
     static void Pause(bool pause);  // stops game time, and tells every Pausable
     static bool IsPaused() { return isPaused; }
 

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/framework/ui/menu.h"
+
+namespace engine::ui::sprite {
+class Control;
+}
+
+namespace game {
+
+class UICashCustom;
+
+// A line of the results. Modes fill and colour the labels.
+class UIEndPosition final : public engine::Behaviour {
+public:
+    using Label = engine::ui::sprite::Label;
+
+    engine::Ref<Label> position;  // "1st"
+    engine::Ref<Label> score;     // the truck's name
+    engine::Ref<Label> points, cash;
+
+    static void Describe(engine::Type<UIEndPosition>&);
+};
+
+class UIEndPositions final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<UIEndPosition>> item;  // five, around the player's
+    engine::Ref<UIEndPosition> first;              // the winner, where he is not among them
+
+    static void Describe(engine::Type<UIEndPositions>&);
+};
+
+// The end of an event: who came where, and what the player gets. The amounts count up, fly into his cash, and are his.
+//     endScreen->SetVisibility(true);
+//     endScreen->ShowWinnings(money, sponsor, truck.damageController->Total(), "freestyle");
+//     endScreen->OnCheckRacePosition(place);  // from now on a tap reaches screenButton->input
+class UIEndScreen final : public Menu {
+public:
+    using Label = engine::ui::sprite::Label;
+
+    // Set by the template.
+    engine::Ref<engine::SceneObject> tap;                    // says that a tap goes on
+    engine::Ref<Label> winningsMultiplier;                   // "2x"
+    engine::Ref<Label> repairs;                              // "50%"
+    engine::Ref<Label> cash;                                 // the player's
+    engine::Ref<Label> sponsor_animated, winnings_animated;  // on their way there
+    engine::Ref<UICashCustom> sponsor_cash, winnings_cash;
+    engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
+    engine::Ref<UIEndPositions> positions;
+
+    int pos = 0;  // where the player came in
+
+    static UIEndScreen* Instance() { return instance.Get(); }  // the newest; nullptr: there is none
+
+    // Pays twelve times the money and six times the sponsor's. The damage goes from 0 to 1.
+    void ShowWinnings(int money, int sponsor, float damage, std::string gamemode);
+    void OnCheckRacePosition(int raceposition);  // 1 is the first
+    void Finish();                               // counts no further
+    int SponsorMoney() const { return sponsor_money; }
+    int WinningsMoney() const { return winnings_money; }
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<UIEndScreen>&);
+
+protected:
+    void OnUpdateLanguage() override;
+
+private:
+    void MoveWinnings();
+    void MoveSponsor();
+    void AddCashWinnings();
+    void AddCashSponsor();
+    void Fly(Label&, int amount, void (UIEndScreen::*arrived)());
+
+    static inline engine::Ref<UIEndScreen> instance;
+
+    std::string _gamemode;
+    int sponsor_money = 0, winnings_money = 0;
+    bool sponsorDue = false, winningsDue = false;  // not yet paid
+};
+
+}  // namespace game

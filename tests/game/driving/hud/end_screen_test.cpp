@@ -1,0 +1,61 @@
+#include "game/driving/hud/end_screen.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/ui/sprite/control.h"
+#include "engine/ui/sprite/label.h"
+#include "game/data/store/database.h"
+#include "game/driving/hud/counters.h"
+#include "game/shell/factory/generator.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class EndScreenTest : public EngineTest {
+protected:
+    EndScreenTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
+        Database::profile.emplace();
+    }
+    ~EndScreenTest() override { Database::profile.reset(); }
+
+    static UIEndScreen& Show(int money, int sponsor, float damage) {
+        auto& screen = *Generator::UI::CreateImmediate("ui_end_screen", "Test", "ui_end_screen").Get<UIEndScreen>();
+        screen.SetVisibility(false);
+        Run(0.1);
+        screen.SetVisibility(true);
+        screen.ShowWinnings(money, sponsor, damage, "drag");
+        screen.OnCheckRacePosition(2);
+        return screen;
+    }
+    static int Cash() { return Database::profile->cash(); }
+};
+
+TEST_F(EndScreenTest, MoneyIsCountedThenPaid) {
+    UIEndScreen& screen = Show(2000, 1500, 0.375f);
+    EXPECT_EQ(screen.repairs->Text(), "38%");
+    EXPECT_TRUE(screen.screenButton->works);
+    Run(1.3);
+    EXPECT_EQ(Cash(), 0);
+    EXPECT_EQ(screen.winnings_animated->Text(), "$24,000");
+    EXPECT_EQ(screen.sponsor_animated->Text(), "$9,000");
+    Run(0.5);
+    EXPECT_EQ(Cash(), 33'000);
+    EXPECT_TRUE(screen.winnings_animated->Hidden());
+    Generator::UI::ClearAllFromType("Test");
+    EXPECT_EQ(Cash(), 33'000);
+}
+
+TEST_F(EndScreenTest, WhoeverLeavesEarlyIsPaidOnce) {
+    for (const double when : {0.0, 0.5, 1.3}) {
+        const int before = Cash();
+        UIEndScreen& screen = Show(2000, 0, 0);
+        Run(when);
+        screen.Finish();
+        Generator::UI::ClearAllFromType("Test");
+        Run(2);
+        EXPECT_EQ(Cash() - before, 24'000) << "after " << when << " seconds";
+    }
+}
+
+}  // namespace game
