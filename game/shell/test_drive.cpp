@@ -62,18 +62,16 @@ void TestDrive::PlaceTruck(const Transform& start) {
     auto* tricks = Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>();
     tricks->Initialise(*truck);
     tricks->SetVisibility(true);
-    MakePauseMenu(start.Position(), start.Rotation());
+    MakePauseMenu();
 }
 
-void TestDrive::MakePauseMenu(Vec3 position, Quat rotation) {
+void TestDrive::MakePauseMenu() {
     auto& menu =
         *Generator::UI::CreateImmediate("ui_pause", "TestDrive", "ui_pause").Get<UIPause>(Where::Below, Inactive::Include);
     UIPause::ShowEndRun(false);  // it has no end, and there is no main menu
     menu.MainMenu().GetObject().SetActive(false);
-    UIPause::SetDelegate([this, position, rotation](PauseMenuAction action) {
-        if (action != PauseMenuAction::Restart || !truck) return;
-        truck->MoveToGround(position, rotation);
-        truck->SettleOnSprings();
+    UIPause::SetDelegate([home = GetObject().InScene().Path()](PauseMenuAction action) {
+        if (action == PauseMenuAction::Restart) Scenes::Load(home, LoadMode::Replace).Forget();
     });
 }
 

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "engine/core/event.h"
-#include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 
 namespace game {
@@ -26,7 +25,7 @@ private:
     engine::Task<void> Begin();
     void PlaceTruck(const engine::Transform& start);
     void PlaceShadow();
-    void MakePauseMenu(engine::Vec3 position, engine::Quat rotation);  // where a new run starts
+    void MakePauseMenu();
 
     engine::Subscription pauseTapped;
 };
