@@ -4,6 +4,7 @@
 #include "engine/core/log.h"
 #include "engine/core/task.h"
 #include "engine/physics/body.h"
+#include "engine/render/camera.h"
 #include "engine/render/light.h"
 #include "engine/scene/find.h"
 #include "engine/scene/instantiate.h"
@@ -13,7 +14,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/records/database_assets.h"
-#include "game/driving/cameras/camera_follow.h"
+#include "game/driving/cameras/settings_game.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
@@ -44,7 +45,6 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck->TruckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
     auto& hud =
         Generator::UI::CreateImmediate("ui_button_drive", "TestDrive", "ui_button_drive").Get<UIButtonDrive>()->Hud();
-    hud.SetVisible(DriveControl::Camera, false);  // nobody answers it here
     pauseTapped = hud.PauseTapped.Add([] { UIPause::SetPaused(true); });
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->AllowInput = true;
@@ -55,10 +55,7 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck->SettleOnSprings();
     truck->trickController->Enable();
     PlaceShadow();
-    if (auto* camera = Find::First<CameraFollow>()) {
-        camera->parentRigidbody = truck->chassis;
-        camera->SetLookAtTransform(truck->GetTransform());
-    }
+    PlaceCameras();
     auto* tricks = Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>();
     tricks->Initialise(*truck);
     tricks->SetVisibility(true);
@@ -73,6 +70,14 @@ void TestDrive::MakePauseMenu() {
     UIPause::SetDelegate([home = GetObject().InScene().Path()](PauseMenuAction action) {
         if (action == PauseMenuAction::Restart) Scenes::Load(home, LoadMode::Replace).Forget();
     });
+}
+
+void TestDrive::PlaceCameras() {
+    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
+    const SceneObject* const places = Find::ByName("LevelCameras");
+    if (places) SettingsGame::CreateCameras(*truck, places->GetTransform(), false);
+    else SettingsGame::CreateCameras(*truck, std::span<const Vec3>(), false);
+    truck->ChangePreferredCamera();
 }
 
 void TestDrive::PlaceShadow() {

@@ -24,6 +24,7 @@ public:
 private:
     engine::Task<void> Begin();
     void PlaceTruck(const engine::Transform& start);
+    void PlaceCameras();
     void PlaceShadow();
     void MakePauseMenu();
 

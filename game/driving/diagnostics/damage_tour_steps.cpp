@@ -61,6 +61,7 @@ Task<> View(std::vector<std::string> words) {
     const Vec3 side = Quat::Euler({0, Number(words[0]), 0}) * Normalise(ahead);
     const Vec3 middle = truck.Position() + Vec3{0, 0.7f, 0};
     for (Camera* camera : Find::All<Camera>()) {
+        if (!camera->Enabled()) continue;
         camera->GetTransform().SetPosition(middle + side * Number(words[2]) + Vec3{0, Number(words[1]), 0});
         camera->GetTransform().LookAt(middle);
     }
@@ -113,7 +114,7 @@ Task<> RemoveWall(std::vector<std::string>) {
 }
 
 Task<> Follow(std::vector<std::string>) {
-    for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(true);
+    for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(camera->Shown());
     co_return;
 }
 

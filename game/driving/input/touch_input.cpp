@@ -35,6 +35,7 @@ void InputiPhone::LinkUI(CarController& car) {
     links.clear();
     links.push_back(hud.SteerChanged.Add([this](int value) { OnSteerChanged(value); }));
     links.push_back(hud.ThrottleChanged.Add([this](int value) { OnThrottleChanged(value); }));
+    links.push_back(hud.CameraTapped.Add([&car] { car.NextCamera(true, false); }));
     links.push_back(hud.RespawnTapped.Add([this, &car] { OnRespawn(car); }));
 }
 
@@ -60,6 +61,8 @@ void InputiPhone::ManualFixedUpdate(CarController& car) {
     ReadPads(car);
     ReadActions();
     if (PlayerActions::Respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn(car);
+    if (PlayerActions::ChangeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
+        car.NextCamera(true, false);
     RawThrottle = throttle;
     if (!AllowInput || blocked) Freeze();
 }

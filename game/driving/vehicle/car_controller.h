@@ -2,11 +2,13 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "game/driving/input/input_base.h"
+#include "game/framework/util/lint.h"
 
 namespace engine {
 class Body;
@@ -35,7 +37,8 @@ struct TruckAsset;
 
 // The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
 // Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
-// (donuts and trucks on their side), placement.cpp (putting it somewhere), marks.cpp (what it leaves on the ground).
+// (donuts and trucks on their side), placement.cpp (putting it somewhere), marks.cpp (what it leaves on the ground),
+// camera_choice.cpp (from where one sees it).
 class CarController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -101,6 +104,15 @@ public:
     void Respawn(bool moveBackward = false);          // level, on the ground below it
     void SettleOnSprings();
 
+    // ---- Cameras: by their names in Generator::Cameras ----
+    void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
+    const std::vector<std::string>& CameraAngles() const { return cameraAngles; }
+    void ChangeCamera(int index, bool playerChanged);  // what he changes himself is kept for the next run
+    void ChangePreferredCamera();                      // to the one of the last run
+    void NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera);
+    void PreviousCamera(bool skipLookAtIndividualCameras);  // false: skips groups instead
+    void NextCameraScreenshot();                            // none that follows
+
     // ---- Marks on the ground ----
     bool MarksSuppressed = false;  // in garages and on stands
     void ClearSkidmarks();
@@ -155,6 +167,9 @@ private:
     void BreakSkidmarkStrips();
     void OnSceneLoaded(engine::Scene);
 
+    // camera_choice.cpp
+    template <class Kind> void SkipCameras(int (VYRFramework::lint::*step)());
+
     // placement.cpp
     void RestoreAxles();
     void ApplyStaticShockSag();
@@ -173,6 +188,9 @@ private:
     Pose lastGrounded;
     double _nextGroundNormalUpdate = 0;
     engine::Routine _groundSeat;
+
+    std::vector<std::string> cameraAngles;
+    VYRFramework::lint currentCamera{0, 0};
 
     std::unique_ptr<VYRFramework::Skidmarks> skidmarks, bodyScuffs;  // since the first mark
     std::unique_ptr<VYRFramework::WheelAudio> wheelAudio;            // of the player's own truck

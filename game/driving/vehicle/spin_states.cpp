@@ -6,12 +6,12 @@
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
-#include "game/driving/cameras/cameras.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 
@@ -57,7 +57,7 @@ void CarController::EndSpin() {
 }
 
 void CarController::FollowWith(Transform& target, bool freeRotation) const {
-    if (player) Cameras::SetFollow(freeRotation, target, 0);
+    if (player) Generator::Cameras::SetFollow(freeRotation, target, 0);
 }
 
 }  // namespace game

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <vector>
+
+#include "game/driving/cameras/camera_base.h"
+
+namespace game {
+
+// Stands beside the track, turns after its target and zooms.
+class CameraLookAt final : public CameraBase {
+public:
+    int groupNumber = 0;       // who cuts to it
+    float damping = 0;         // how fast it turns
+    bool fieldOfView = false;  // zooms, between these two, in degrees
+    float fieldOfViewStart = 0, fieldOfViewEnd = 0, fieldOfViewDamping = 0;
+    float maxDistance = 1;             // metres: from here on it sees the narrowest; 0: it does not zoom
+    Ref<engine::Body> trackRigidbody;  // with one, it aims ahead of the target
+    float trackingLead = 0;            // seconds
+
+    float GetFov() const;
+    engine::Quat GetRotation() const;  // towards the target
+
+    void Show(bool) override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<CameraLookAt>&);
+};
+
+// Directs a group of them: the picture comes from the one that is nearest.
+class CameraLookAtGroup final : public CameraBase {
+public:
+    std::vector<Ref<CameraLookAt>> cameras;
+    int groupNumber = 0;
+    float minimumCameraTime = 1;      // seconds between two choices
+    float minimumCameraDistance = 0;  // metres that another one must make a difference
+    Ref<CameraLookAt> currentCamera;
+
+    void FindCamera();
+    void SetCamera(CameraLookAt&);
+
+    void Show(bool) override;
+    void SetLookAtRigidbody(engine::Body&) override;
+    void SetLookAtTransform(engine::Transform&) override;
+
+    static void Describe(engine::Type<CameraLookAtGroup>&);
+
+private:
+    void ManualUpdate();
+    CameraLookAt* Nearest() const;
+    void Aim(engine::Transform&, engine::Body*);
+};
+
+}  // namespace game

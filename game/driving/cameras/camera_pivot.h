@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// Marks a place on a truck where a camera can sit, or that it turns around. The name of its object says for which.
+class CameraPivot final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<CameraPivot>&);
+};
+
+}  // namespace game

@@ -1,0 +1,183 @@
+#include "game/driving/cameras/camera_rotate.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/core/wait.h"
+#include "engine/input/input.h"
+#include "engine/physics/body.h"
+#include "engine/render/camera.h"
+#include "engine/types/type.h"
+#include "engine/ui/event_system.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kFastestSpin = 0.3f, kSpinUp = 0.5f;  // the latter a second
+
+static bool OverControls(const Touch& finger) { return ui::EventSystem::IsOverAny(finger.position); }
+
+static float EaseInOutCubic(float t) { return t < 0.5f ? 4 * t * t * t : 1 - std::pow(2 - 2 * t, 3.f) / 2; }
+
+void CameraRotate::OnStart() {
+    if (selectedCamera) selectedCamera->SetFieldOfView(defaultFov);
+    if (Body* body = Get<Body>()) body->SetFrozen(body->Frozen() | Freeze::Turns);
+}
+
+void CameraRotate::OnLateUpdate() {
+    if (!Shown() || !target || stopped || (checkPause && GameModeMachine::IsPaused())) return;
+    const float seconds = Time::Scale() == 0 ? float(Time::FixedStep()) : Time::Delta();
+    const bool free = allowRotation && !blockRotation && transitionT >= 1;
+    if (free && Dragged()) Drag(seconds);
+    else Coast(seconds);
+    y = std::clamp(std::fmod(y, 360.f), yMinLimit, yMaxLimit);
+    inputDirection = xFriction < 0 ? -1 : 1;
+    if (free && AllowZoom) UpdatePinchZoom();
+    LimitDistance();
+    Place(Glide({x, y, distance, target->Position() + LookAtVector()}, seconds), seconds);
+}
+
+// ---- Fingers
+
+bool CameraRotate::Dragged() const {
+    const auto fingers = Input::Touches();
+    if (fingers.empty()) return Input::Held(Key::MouseLeft);  // holds the spin
+    return fingers.size() == 1 && (OverrideUIPointer || !OverControls(fingers[0]));
+}
+
+void CameraRotate::Drag(float seconds) {
+    const float wide = Clamp01((selectedCamera->FieldOfView() - 15) / 105);
+    xSpeed = ySpeed = (1.5f - wide) * 120;
+
+    const auto fingers = Input::Touches();
+    const bool moved = !fingers.empty() && fingers[0].phase == TouchPhase::Moved;
+    const Vec2 pull = moved ? fingers[0].delta * seconds * touchSensitivity : Vec2{};
+    const float share = Clamp01(1 - std::exp(-inputSmoothing * seconds));
+    xFriction += (pull.x - xFriction) * share;
+    yFriction += (pull.y - yFriction) * share;
+    x += xSpeed * xFriction * distance * seconds;
+    y -= ySpeed * yFriction * distance * seconds;
+}
+
+void CameraRotate::Coast(float seconds) {
+    const float own = autoRotate ? inputDirection * rotateXSpeed : 0;
+    xFriction =
+        MoveTowards(std::clamp(xFriction, -kFastestSpin, kFastestSpin), own, (autoRotate ? kSpinUp : slowDownX) * seconds);
+    yFriction =
+        MoveTowards(std::clamp(yFriction, -kFastestSpin, kFastestSpin), own, (autoRotate ? kSpinUp : slowDownY) * seconds);
+    if (useIdealYAngle) y += MoveTowards(0, DeltaAngle(y, idealYAngle), seconds * ySpeed * 0.5f);
+    x += seconds * xSpeed * xFriction * distance;
+    y -= seconds * ySpeed * yFriction;
+    if (autoRotate) {
+        x += rotateXSpeed * seconds * 60;
+        y -= rotateYSpeed * seconds * 60;
+    }
+}
+
+void CameraRotate::UpdatePinchZoom() {
+    const auto fingers = Input::Touches();
+    if (fingers.size() != 2 || (!OverrideUIPointer && std::ranges::any_of(fingers, OverControls))) return;
+    const float now = Distance(fingers[0].position, fingers[1].position);
+    const float before = Distance(fingers[0].position - fingers[0].delta, fingers[1].position - fingers[1].delta);
+    if (now >= 1 && before >= 1) distance = std::clamp(before / now * distance, distanceMin, distanceMax);
+}
+
+// ---- Where that puts it
+
+void CameraRotate::LimitDistance() {
+    if (distanceMaxAtMaxY >= distanceMax || yMaxLimit <= yMinLimit) return;
+    const float most = Lerp(distanceMax, distanceMaxAtMaxY, (y - yMinLimit) / (yMaxLimit - yMinLimit));
+    distance = std::max(std::min(distance, most), distanceMin);
+}
+
+CameraRotate::View CameraRotate::Glide(const View& wanted, float seconds) {
+    if (transitionT >= 1) return wanted;
+    transitionT = std::min(transitionT + seconds / std::max(transitionDuration, 0.0001f), 1.f);
+    const float t = Clamp01(EaseInOutCubic(transitionT));
+    const View& from = transitionFrom;
+    return {from.x + DeltaAngle(from.x, wanted.x) * t, from.y + DeltaAngle(from.y, wanted.y) * t,
+            Lerp(from.distance, wanted.distance, t), Lerp(from.focus, wanted.focus, t)};
+}
+
+void CameraRotate::Place(View view, float seconds) {
+    const float lowest = GroundPitchLimit(view.focus, view.distance);
+    view.y = std::max(view.y, lowest);
+    y = std::max(y, lowest);
+    rendered = view;
+    hasRenderedPose = true;
+    const Quat rotation = Quat::Euler({view.y, view.x, 0});
+    GetTransform().SetPose(view.focus + rotation * Vec3{0, 0, -view.distance}, rotation);
+    selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
+}
+
+// ---- For those who show a truck
+
+void CameraRotate::SetAngle(int newX, int newY) {
+    OnStart();
+    transitionT = 1;
+    x = float(newX);
+    y = float(newY);
+    OnLateUpdate();
+}
+
+void CameraRotate::ChangeTargetMode(bool close, Transform& next, float newX, float newY, float newDistance, bool block) {
+    Reset();
+    x = newX;
+    y = newY;
+    if (close) {
+        distance = newDistance;
+        oldXSpeed = xSpeed;
+        oldYSpeed = ySpeed;
+    } else {
+        distance = defaultDistance;
+        xSpeed = oldXSpeed;
+        ySpeed = oldYSpeed;
+    }
+    target = &next;
+    if (hasRenderedPose && transitionDuration > 0) {
+        transitionFrom = rendered;
+        transitionT = 0;
+    } else {
+        GetTransform().LookAt(next.Position());
+    }
+    blockRotation = block;
+}
+
+void CameraRotate::ChangeInputDirection(float direction) {
+    if (direction != 0) inputDirection = direction;
+}
+
+Task<> CameraRotate::Stop() {
+    xFriction = yFriction = 0;
+    co_await GameSeconds(1.5, Life());
+    stopped = true;
+}
+
+Task<> CameraRotate::LerpToTarget(float toX, float toY) {
+    while (std::abs(x - toX) > 0.1f && std::abs(y - toY) > 0.05f) {
+        x = Lerp(x, toX, 5 * Time::Delta());
+        y = Lerp(y, toY, 5 * Time::Delta());
+        co_await NextFrame(Life());
+    }
+}
+
+void CameraRotate::Describe(Type<CameraRotate>& t) {
+    t.Name("CameraRotate").Base<CameraBase>();
+    t.Field("distance", &CameraRotate::distance);
+    t.Field("defaultDistance", &CameraRotate::defaultDistance);
+    t.Field("distanceMin", &CameraRotate::distanceMin);
+    t.Field("distanceMax", &CameraRotate::distanceMax);
+    t.Field("distanceMaxAtMaxY", &CameraRotate::distanceMaxAtMaxY);
+    t.Field("defaultFov", &CameraRotate::defaultFov);
+    t.Field("rotateXSpeed", &CameraRotate::rotateXSpeed);
+    t.Field("rotateYSpeed", &CameraRotate::rotateYSpeed);
+    t.Field("autoRotate", &CameraRotate::autoRotate);
+    t.Field("idealYAngle", &CameraRotate::idealYAngle);
+    t.Field("useIdealYAngle", &CameraRotate::useIdealYAngle);
+    t.Field("AllowZoom", &CameraRotate::AllowZoom);
+}
+
+}  // namespace game

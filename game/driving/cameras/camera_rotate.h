@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "game/driving/cameras/camera_base.h"
+
+namespace game {
+
+// Turns round its target by finger, and spins on for a while; or turns by itself. Two fingers bring it closer.
+class CameraRotate final : public CameraBase {
+public:
+    float x = 0, y = 0;                               // yaw and pitch, degrees
+    float distance = 15, defaultDistance = 15;        // metres; the latter after a close view
+    float distanceMin = 0.5f, distanceMax = kAny;     // metres
+    float distanceMaxAtMaxY = kAny;                   // at the highest pitch; it shrinks on the way up
+    float xSpeed = 80, ySpeed = 80;                   // follow from the field of view with each drag
+    float touchSensitivity = 1, inputSmoothing = 25;  // the latter a second
+    float slowDownX = 0.5f, slowDownY = 0.5f;         // of the spin, a second
+    float xFriction = 0, yFriction = 0;               // the spin
+    float inputDirection = 1;                         // which way it turns by itself
+    float rotateXSpeed = 0, rotateYSpeed = 0;         // by itself, degrees in a sixtieth of a second
+    bool autoRotate = false;
+    float idealYAngle = 0;  // where the pitch drifts to, with the next
+    bool useIdealYAngle = false;
+    bool OverrideUIPointer = false;  // turns also while the finger is on a control
+    bool AllowZoom = false;
+    float fovDamping = 10;  // degrees a second, towards defaultFov
+    bool checkPause = true, blockRotation = false;
+    float transitionDuration = 0.45f;  // seconds, from target to target
+
+    void SetAngle(int x, int y);  // at once
+    // Glides to another target. `close` views remember the speeds of before, which the way back restores.
+    void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
+    void ChangeInputDirection(float direction);
+    engine::Task<> Stop();  // for good, after 1.5 s
+    engine::Task<> LerpToTarget(float x, float y);
+
+    void OnStart() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<CameraRotate>&);
+
+private:
+    static constexpr float kAny = std::numeric_limits<float>::max();
+    struct View {
+        float x = 0, y = 0, distance = 0;
+        Vec3 focus;
+    };
+
+    bool Dragged() const;
+    void Drag(float seconds);
+    void Coast(float seconds);
+    void UpdatePinchZoom();
+    void LimitDistance();
+    View Glide(const View& wanted, float seconds);
+    void Place(View, float seconds);
+
+    bool stopped = false;
+    float oldXSpeed = 80, oldYSpeed = 80;
+    float transitionT = 1;  // 0 to 1; 1: there is none
+    View transitionFrom, rendered;
+    bool hasRenderedPose = false;
+};
+
+}  // namespace game

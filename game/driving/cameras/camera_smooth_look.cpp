@@ -1,0 +1,40 @@
+#include "game/driving/cameras/camera_smooth_look.h"
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+
+void CameraSmoothLook::OnStart() {
+    if (Body* body = Get<Body>()) body->SetFrozen(body->Frozen() | Freeze::Turns);
+}
+
+void CameraSmoothLook::OnLateUpdate() {
+    if (!target) return;
+    const Quat wanted = Quat::Look(target->Position() - GetTransform().Position());
+    GetTransform().SetRotation(smooth ? Slerp(GetTransform().Rotation(), wanted, Time::Delta() * damping) : wanted);
+}
+
+void CameraSmoothLook::Describe(Type<CameraSmoothLook>& t) {
+    t.Name("CameraSmoothLook").Base<CameraBase>();
+    t.Field("damping", &CameraSmoothLook::damping);
+    t.Field("smooth", &CameraSmoothLook::smooth);
+}
+
+void CameraSmoothLookFrame::OnUpdate() {
+    if (!lookAtTarget || !target || !trackRigidbody) return;
+    const float seconds = Time::Delta();
+    const Vec3 away = Normalise(target->Position() - lookAtTarget->Position());
+    const float back = Length(trackRigidbody->Velocity()) * trackingLead + distance;
+    const Vec3 place =
+        Lerp(GetTransform().Position(), target->Position() + away * back + Vec3{0, height, 0}, damping * seconds);
+    const Quat wanted = Quat::Look(lookAtTarget->Position() - place);
+    GetTransform().SetPose(place, Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds));
+}
+
+void CameraSmoothLookFrame::Describe(Type<CameraSmoothLookFrame>& t) { t.Name("CameraSmoothLookFrame").Base<CameraBase>(); }
+
+}  // namespace game

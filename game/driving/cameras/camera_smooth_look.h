@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/driving/cameras/camera_base.h"
+
+namespace game {
+
+// Stands still and turns after its target.
+class CameraSmoothLook final : public CameraBase {
+public:
+    float damping = 6;
+    bool smooth = true;  // false: never lags behind
+
+    void OnStart() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<CameraSmoothLook>&);
+};
+
+// Keeps its target between itself and what it looks at, and falls back when that goes fast.
+class CameraSmoothLookFrame final : public CameraBase {
+public:
+    Ref<engine::Transform> lookAtTarget;
+    Ref<engine::Body> trackRigidbody;  // whose speed counts; without one it stays where it is
+    float trackingLead = 0;            // seconds
+    float distance = 0, height = 5;    // metres behind and above the target
+    float damping = 2, rotationDamping = 5;
+
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<CameraSmoothLookFrame>&);
+};
+
+}  // namespace game

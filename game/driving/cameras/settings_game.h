@@ -1,0 +1,33 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/maths.h"
+
+namespace engine {
+class Transform;
+}
+
+namespace game {
+
+class CameraBase;
+class CarController;
+
+// The cameras that a truck has in play: behind it, on it, beside the track, and around it.
+struct SettingsGame {
+    // Registers them with the truck as their owner, and gives it the names that its player may step through. With
+    // canUseLookAt he may choose each camera beside the track, not only the director who cuts between them.
+    // In an arena: `levelCameras` has at least four children, where the cameras stand.
+    static std::vector<CameraBase*> CreateCameras(CarController&, const engine::Transform& levelCameras, bool canUseLookAt);
+    // In a level that somebody built.
+    static std::vector<CameraBase*> CreateCameras(CarController&, std::span<const engine::Vec3> tvCameras,
+                                                  bool canUseLookAt);
+
+    // Where a camera of this name sits on the truck: its chassis, for want of a pivot.
+    static engine::Transform& GetTruckCameraPivot(CarController&, std::string_view cameraName);
+    static engine::Transform* FindCameraPivotInHierarchy(CarController&, std::string_view cameraName);  // nullptr: none
+};
+
+}  // namespace game

@@ -1,0 +1,61 @@
+// The cameras that the driver steps through. His choice is kept for the next run.
+#include "game/data/store/settings.h"
+#include "game/driving/cameras/camera_follow.h"
+#include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/shell/factory/cameras.h"
+
+using namespace engine;
+using game::Generator::Cameras;
+
+namespace game {
+
+using Database::SystemPropertyEnum;
+
+void CarController::SetCameraAngles(std::vector<std::string> names) {
+    if (names.empty()) return;
+    currentCamera = {0, int(names.size()) - 1};
+    cameraAngles = std::move(names);
+}
+
+void CarController::ChangeCamera(int index, bool playerChanged) {
+    if (cameraAngles.empty()) return;
+    currentCamera.SetValue(index);
+    Cameras::EnableCamera(cameraAngles[currentCamera.Value()]);
+    if (playerChanged) Database::SetSystemProperty(SystemPropertyEnum::PreferredCamera, currentCamera.Value());
+}
+
+void CarController::ChangePreferredCamera() {
+    const auto preferred = Database::GetSystemProperty(SystemPropertyEnum::PreferredCamera);
+    ChangeCamera(preferred ? preferred->valInt : 0, true);
+}
+
+// Goes on over cameras of a kind, but never further than once round.
+template <class Kind> void CarController::SkipCameras(int (VYRFramework::lint::*step)()) {
+    for (size_t tried = 1; tried < cameraAngles.size(); tried++) {
+        if (!dynamic_cast<Kind*>(Cameras::Find(cameraAngles[currentCamera.Value()]))) return;
+        (currentCamera.*step)();
+    }
+}
+
+void CarController::NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera) {
+    currentCamera.Next();
+    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&VYRFramework::lint::Next);
+    if (skipLookAtGroupCamera) SkipCameras<CameraLookAtGroup>(&VYRFramework::lint::Next);
+    ChangeCamera(currentCamera.Value(), true);
+}
+
+void CarController::PreviousCamera(bool skipLookAtIndividualCameras) {
+    currentCamera.Previous();
+    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&VYRFramework::lint::Previous);
+    else SkipCameras<CameraLookAtGroup>(&VYRFramework::lint::Previous);
+    ChangeCamera(currentCamera.Value(), true);
+}
+
+void CarController::NextCameraScreenshot() {
+    currentCamera.Next();
+    SkipCameras<CameraFollow>(&VYRFramework::lint::Next);
+    ChangeCamera(currentCamera.Value(), false);
+}
+
+}  // namespace game

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+
+namespace engine {
+class Body;
+class Camera;
+class Transform;
+}  // namespace engine
+
+namespace game {
+class CameraBase;
+class CameraFollow;
+class CameraLookAt;
+class CameraLookAtGroup;
+class CameraRotate;
+class CameraSmoothLookFrame;
+class CameraStatic;
+}  // namespace game
+
+namespace game::Generator {
+
+struct CameraContainer {
+    engine::Ref<engine::Object> Owner;  // the truck, mode or menu that asked for it
+    engine::Ref<CameraBase> Camera;
+    std::string Name;
+    bool PlayerCanUse;
+};
+
+// The cameras of a mode, of which one is on. Names are good for all owners: who registers a name again ends the camera that
+// had it. What is created starts switched off, with the values of its class; set others before you enable it.
+struct Cameras {
+    using Object = engine::Object;
+    using Transform = engine::Transform;
+
+    // Orbits; from 7 m away at first.
+    static CameraRotate& CreateRotate(std::string displayName, Object& owner, Transform& target, bool playerCanUse);
+    // Stays where it is, or rides on a parent.
+    static CameraStatic& CreateStatic(std::string displayName, Object& owner, Transform* parent, float fieldOfView,
+                                      bool playerCanUse);
+    static CameraLookAt& CreateLookAt(std::string displayName, Object& owner, Transform& target, int groupNumber,
+                                      engine::Vec3 position, bool playerCanUse);
+    // Cuts between the look-at cameras that its group has by now, whoever owns them.
+    static CameraLookAtGroup& CreateLookAtGroup(std::string displayName, Object& owner, Transform& target, int groupNumber,
+                                                bool playerCanUse);
+    static CameraFollow& CreateFollow(std::string displayName, Object& owner, engine::Body& target, bool playerCanUse);
+    // Keeps frameTarget between itself and lookAtTarget.
+    static CameraSmoothLookFrame& CreateLookFrame(std::string displayName, Object& owner, Transform& lookAtTarget,
+                                                  Transform& frameTarget, engine::Body& tracked, bool playerCanUse);
+
+    static void AddCamera(std::string name, Object& owner, CameraBase&, bool playerCanUse);
+
+    // Switches to it, and gives what it looks at. nullptr: there is none of this name, and nothing changes.
+    static Transform* EnableCamera(std::string_view name);
+    static void DisableCamera(std::string_view name);
+    static CameraBase* Find(std::string_view name);  // nullptr: there is none
+    static CameraBase* CurrentCamera();              // the last that was enabled; nullptr: none, or it is gone
+    static engine::Camera* CurrentRenderCamera();
+    static std::vector<std::string> GetCameras(const Object& owner, bool filterNonPlayerUsable);  // as registered
+
+    static void SetFollow(bool freeRotation, Transform& target, float smoothTime);  // for all that follow
+    static void SetLookAtTransform(Transform&);                                     // for all that players can use
+
+    static void Remove(std::string_view name);
+    static void ClearAllFromOwner(const Object&);
+    static void ClearAll();
+};
+
+}  // namespace game::Generator
