@@ -193,7 +193,8 @@ private:
             text_ += "  in " + name + " at=" + Text(at + shift_) + "\n";
         };
         place("BonnetPivot", {0, top(1.2f) + 0.18f, 1.2f});
-        place("CockpitPivot", {0, 1.12f, 0.18f});
+        const float overBonnet = std::max(top(1.2f), top(1.6f)) + 0.2f, underRoof = top(0.2f) - 0.12f;
+        place("CockpitPivot", {0, std::max(std::min(overBonnet, underRoof), 1.12f), 0.2f});
         place("OrbitPivot", {0, 0.6f, 0});
         place("DonutPivot", {0, 0.9f, 0});
         place("Driver", {});
@@ -216,7 +217,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 9,
+const engine::Maker truck{".truck", 10,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -46,6 +46,9 @@ public:
     static void Describe(engine::Type<CameraBase>&);
 
 protected:
+    // Towards the target, or to where it drives in so many seconds, if a body tells its speed.
+    engine::Quat LookAhead(const engine::Body* tracked, float seconds) const;
+
     void UpdateZoom();  // two fingers change defaultFov
 
     // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly.

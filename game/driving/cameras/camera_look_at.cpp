@@ -23,11 +23,7 @@ float CameraLookAt::GetFov() const {
     return std::clamp(nearness * fieldOfViewEnd, fieldOfViewStart, fieldOfViewEnd);
 }
 
-Quat CameraLookAt::GetRotation() const {
-    Vec3 aim = target->Position();
-    if (trackRigidbody) aim += target->Forward() * Length(trackRigidbody->Velocity()) * trackingLead;
-    return Quat::Look(aim - GetTransform().Position());
-}
+Quat CameraLookAt::GetRotation() const { return LookAhead(trackRigidbody.Get(), trackingLead); }
 
 void CameraLookAt::Show(bool shown) {
     if (shown && target) {

@@ -29,7 +29,7 @@ struct Chase {
 };
 static constexpr Chase kChases[] = {
     {"Follow", 6.8f, 2.4f, 1.6f, 63, 0},
-    {"Follow Futher", 7.2f, 2.1f, 2, 75, 0},  // the name is in saved data
+    {"Follow Futher", 7.2f, 2.1f, 2, 75, 0},  // sic
     {"Follow Lerped", 6.8f, 2.4f, 1.6f, 63, 3.5f},
 };
 

@@ -37,7 +37,7 @@ CameraRotate& Cameras::CreateRotate(std::string displayName, Object& owner, Tran
     camera.target = &target;
     camera.distance = 7;
     camera.defaultFov = camera.originalFov = 60;
-    camera.idealYAngle = 15;
+    camera.y = camera.idealYAngle = 15;
     camera.rotateXSpeed = 0.05f;
     camera.autoRotate = true;
     AddCamera(std::move(displayName), owner, camera, playerCanUse);

@@ -1,0 +1,142 @@
+#include "game/shell/factory/cameras.h"
+#include "engine/physics/body.h"
+#include "engine/render/camera.h"
+#include "engine/scene/find.h"
+#include "game/driving/cameras/camera_follow.h"
+#include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/cameras/camera_pivot.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_static.h"
+#include "game/driving/cameras/settings_game.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+using game::Generator::Cameras;
+
+namespace game {
+
+class CamerasTest : public TruckTest {
+protected:
+    static Transform& Thing(Vec3 at = {}) {
+        Transform& thing = SceneObject::Create("Thing").GetTransform();
+        thing.SetPosition(at);
+        return thing;
+    }
+    static std::vector<std::string> On() {  // whose pictures one would see
+        std::vector<std::string> names;
+        for (CameraBase* camera : Find::All<CameraBase>())
+            if (camera->Get<Camera>() && camera->Shown()) names.push_back(camera->displayName);
+        return names;
+    }
+    using Names = std::vector<std::string>;
+};
+
+TEST_F(CamerasTest, ANameHasOneCameraAndOneCameraIsOn) {
+    Transform &mode = Thing(), &other = Thing();
+    Ref<CameraStatic> first = &Cameras::CreateStatic("Pan", mode, nullptr, 60, true);
+    Cameras::CreateStatic("End", other, nullptr, 60, false);
+    EXPECT_TRUE(On().empty());
+
+    ASSERT_TRUE(Cameras::EnableCamera("Pan"));
+    Transform* const ahead = Cameras::EnableCamera("End");
+    EXPECT_EQ(On(), Names{"End"});
+    EXPECT_TRUE(Near(ahead->Position(), {0, 0, 25}));
+    EXPECT_EQ(Cameras::EnableCamera("End"), ahead);
+    EXPECT_FALSE(Cameras::EnableCamera("Versus"));
+    EXPECT_EQ(On(), Names{"End"});
+
+    CameraStatic& second = Cameras::CreateStatic("Pan", mode, nullptr, 60, true);
+    EXPECT_TRUE(first.IsDestroyed());
+    EXPECT_EQ(Cameras::Find("Pan"), &second);
+
+    Cameras::ClearAllFromOwner(other);
+    EXPECT_FALSE(Cameras::Find("End") || Cameras::CurrentRenderCamera());
+    EXPECT_TRUE(Cameras::Find("Pan"));
+}
+
+TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
+    CarController& truck = NewTruck();
+    const Vec3 places[] = {{30, 5, 0}, {-30, 5, 40}};
+    SettingsGame::CreateCameras(truck, places, true);
+    const Names own{"Follow",      "Follow Futher", "Follow Lerped", "FollowCockpit", "FollowBonnet",
+                    "TV Camera 1", "TV Camera 2",   "TV Cameras",    "Auto Rotate"};
+    EXPECT_EQ(truck.CameraAngles(), own);
+
+    truck.ChangeCamera(0, false);
+    const Names seen{"Follow Futher", "Follow Lerped", "FollowCockpit", "FollowBonnet",
+                     "TV Camera 1",   "Auto Rotate",   "Follow"};
+    for (const std::string& name : seen) {  // the director takes the nearest
+        truck.NextCamera(true, false);
+        Run(0.1);
+        EXPECT_EQ(On(), Names{name});
+        const Vec3 view = Cameras::CurrentRenderCamera()->ToView(truck.GetTransform().Position());
+        if (name != "FollowCockpit" && name != "FollowBonnet")
+            EXPECT_TRUE(view.z > 0 && std::abs(view.x - 0.5f) < 0.2f && std::abs(view.y - 0.5f) < 0.3f) << name;
+    }
+    truck.ChangeCamera(100, false);
+    EXPECT_EQ(On(), Names{"Auto Rotate"});
+}
+
+TEST_F(CamerasTest, CamerasSitOnPivotsEvenInactiveOnes) {
+    CarController& truck = NewTruck();
+    EXPECT_EQ(&SettingsGame::GetTruckCameraPivot(truck, "FollowCockpit"), &truck.chassis->GetTransform());
+    SceneObject& pivot = SceneObject::Create("CockpitPivot", &truck.GetTransform());
+    pivot.Add<CameraPivot>();
+    pivot.SetActive(false);
+    EXPECT_EQ(&SettingsGame::GetTruckCameraPivot(truck, "FollowCockpit"), &pivot.GetTransform());
+    EXPECT_FALSE(SettingsGame::FindCameraPivotInHierarchy(truck, "FollowBonnet"));
+}
+
+TEST_F(CamerasTest, TheDirectorCutsOnlyWhenItMakesADifference) {
+    Transform& target = Thing({0, 1, 0});
+    Cameras::CreateLookAt("Left", target, target, 1, {-10, 1, 0}, false);
+    Cameras::CreateLookAt("Right", target, target, 1, {10, 1, 0}, false);
+    Cameras::CreateLookAt("Elsewhere", target, target, 2, {0, 1, 0}, false);
+    Cameras::CreateLookAtGroup("TV", target, target, 1, true).minimumCameraDistance = 2;
+    Cameras::EnableCamera("TV");
+    EXPECT_EQ(On(), Names{"Left"});  // the first of equals
+    struct {
+        float x;
+        const char* on;
+    } const steps[] = {{0.9f, "Left"}, {1.1f, "Right"}, {-0.9f, "Right"}, {-1.1f, "Left"}};
+    for (const auto& [x, on] : steps) {
+        target.SetPosition({x, 1, 0});
+        Run(2.1);
+        EXPECT_EQ(On(), Names{on}) << x;
+    }
+    Cameras::DisableCamera("TV");
+    Run(2);
+    EXPECT_TRUE(On().empty());
+}
+
+TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {
+    Transform& target = Thing();
+    CameraLookAt& camera = Cameras::CreateLookAt("TV", target, target, 1, {}, false);
+    camera.fieldOfViewStart = 20;
+    camera.fieldOfViewEnd = 50;
+    for (const Vec2 away : {Vec2{0, 50}, {0.5f, 25}, {0.6f, 20}, {80, 20}}) {
+        target.SetPosition({0, 0, away.x});
+        EXPECT_NEAR(camera.GetFov(), away.y, 0.01f) << away.x;
+    }
+}
+
+TEST_F(CamerasTest, AnOrbitGlidesTheShortWayAndStaysAboveGround) {
+    Transform &near = Thing({0, 2, 0}), &far = Thing({0, 2, 50});
+    CameraRotate& camera = Cameras::CreateRotate("Orbit", near, near, true);
+    camera.autoRotate = false;
+    Cameras::EnableCamera("Orbit");
+    camera.SetAngle(350, 10);
+    camera.ChangeTargetMode(true, far, 10, 10, 5, false);
+    for (int frame = 0; frame < 30; frame++) {
+        Frame();
+        EXPECT_LT(std::abs(DeltaAngle(camera.GetTransform().EulerAngles().y, 0)), 10.1f);
+    }
+    EXPECT_NEAR(Distance(camera.GetTransform().Position(), far.Position()), 5, 0.01f);
+
+    camera.yMinLimit = -80;
+    camera.SetAngle(0, -60);
+    EXPECT_GE(camera.GetTransform().Position().y, 0.49f);
+    EXPECT_GT(camera.y, -20);
+}
+
+}  // namespace game
