@@ -10,7 +10,7 @@
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
-#include "game/shell/game_mode_machine.h"
+#include "game/ui/menus/pause_menu.h"
 
 using namespace engine;
 
@@ -28,7 +28,7 @@ void CameraRotate::OnStart() {
 }
 
 void CameraRotate::OnLateUpdate() {
-    if (!Shown() || !target || stopped || (checkPause && GameModeMachine::IsPaused())) return;
+    if (!Shown() || !target || stopped || (checkPause && UIPause::IsPaused())) return;
     const float seconds = Time::Scale() == 0 ? float(Time::FixedStep()) : Time::Delta();
     const bool free = allowRotation && !blockRotation && transitionT >= 1;
     if (free && Dragged()) Drag(seconds);

@@ -1,7 +1,9 @@
 // The cameras that the driver steps through. His choice is kept for the next run.
+#include "engine/render/camera.h"
 #include "game/data/store/settings.h"
 #include "game/driving/cameras/camera_follow.h"
 #include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/shell/factory/cameras.h"
 
@@ -21,7 +23,10 @@ void CarController::SetCameraAngles(std::vector<std::string> names) {
 void CarController::ChangeCamera(int index, bool playerChanged) {
     if (cameraAngles.empty()) return;
     currentCamera.SetValue(index);
-    Cameras::EnableCamera(cameraAngles[currentCamera.Value()]);
+    const bool found = Cameras::EnableCamera(cameraAngles[currentCamera.Value()]);
+    const Camera* const view = found ? Cameras::CurrentRenderCamera() : nullptr;
+    if (UIButtonDrive* controls = UIButtonDrive::Instance(); controls && view)
+        controls->ChangeForwardObject(view->GetObject());
     if (playerChanged) Database::SetSystemProperty(SystemPropertyEnum::PreferredCamera, currentCamera.Value());
 }
 
