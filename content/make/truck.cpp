@@ -182,6 +182,13 @@ private:
     }
     void LeaveOut(const std::string& piece) { text_ += "  in " + piece + " off\n"; }
 
+    // Straight ahead, through a window or because nothing is there.
+    static bool SeesOut(const Shape& shape, Vec3 eyes) {
+        if (shape.Skin(eyes) > 0) return true;
+        while (eyes.z < 4 && shape.Skin(eyes) <= 0) eyes.z += 0.02f;
+        return shape.OnPane(eyes);
+    }
+
     // Cameras, driver and exhausts.
     void WritePlaces(const Shape& shape) {
         const auto top = [&](float z) {
@@ -194,7 +201,15 @@ private:
         };
         place("BonnetPivot", {0, top(1.2f) + 0.18f, 1.2f});
         const float overBonnet = std::max(top(1.2f), top(1.6f)) + 0.2f, underRoof = top(0.2f) - 0.12f;
-        place("CockpitPivot", {0, std::max(std::min(overBonnet, underRoof), 1.12f), 0.2f});
+        const Vec3 eyes{0, std::max(std::min(overBonnet, underRoof), 1.12f), 0.2f};
+        if (SeesOut(shape, eyes)) {
+            place("CockpitPivot", eyes);
+        } else {  // a beast without a windscreen: from the top of its head
+            float highest = 0;
+            for (float z = eyes.z; z < 2.5f; z += 0.1f) highest = std::max(highest, top(z));
+            place("CockpitPivot", {0, highest + 0.3f, eyes.z});
+            LeaveOut("CockpitPivot/Dashboard");
+        }
         place("OrbitPivot", {0, 0.6f, 0});
         place("DonutPivot", {0, 0.9f, 0});
         place("Driver", {});
@@ -217,7 +232,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 10,
+const engine::Maker truck{".truck", 12,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

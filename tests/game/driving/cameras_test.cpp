@@ -1,4 +1,5 @@
 #include "game/shell/factory/cameras.h"
+#include "engine/input/device.h"
 #include "engine/physics/body.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
@@ -120,7 +121,7 @@ TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {
     }
 }
 
-TEST_F(CamerasTest, AnOrbitGlidesTheShortWayAndStaysAboveGround) {
+TEST_F(CamerasTest, AnOrbitGlidesTheShortWayFollowsAFingerAndStaysAboveGround) {
     Transform &near = Thing({0, 2, 0}), &far = Thing({0, 2, 50});
     CameraRotate& camera = Cameras::CreateRotate("Orbit", near, near, true);
     camera.autoRotate = false;
@@ -132,6 +133,19 @@ TEST_F(CamerasTest, AnOrbitGlidesTheShortWayAndStaysAboveGround) {
         EXPECT_LT(std::abs(DeltaAngle(camera.GetTransform().EulerAngles().y, 0)), 10.1f);
     }
     EXPECT_NEAR(Distance(camera.GetTransform().Position(), far.Position()), 5, 0.01f);
+
+    const auto touch = Touchscreen::Add("Finger");
+    for (int step = 0; step <= 10; step++) {
+        touch->Queue(
+            {.id = 1, .position = {300 + 10.f * float(step), 200}, .phase = step ? TouchPhase::Moved : TouchPhase::Began});
+        Frame();
+    }
+    touch->Queue({.id = 1, .position = {400, 200}, .phase = TouchPhase::Ended});
+    const float dragged = camera.x;
+    EXPECT_GT(dragged, 10.5f);
+    Run(2);
+    EXPECT_GT(camera.x, dragged);  // spins on, and comes to rest
+    EXPECT_EQ(camera.xFriction, 0);
 
     camera.yMinLimit = -80;
     camera.SetAngle(0, -60);
