@@ -38,6 +38,8 @@ private:
         co_return all;
     }
 
+    Query& Where(std::string_view field, Data condition);
+
     Map where_, options_;
 };
 
