@@ -189,6 +189,34 @@ TEST_F(ParseTest, SignsUpAndOut) {
     EXPECT_EQ(logged.messages, "");
 }
 
+TEST_F(ParseTest, UnlinksOneProvider) {
+    answer = [](const Request&) {
+        return Reply{200, R"({"objectId":"u1","authData":{"facebook":{"id":"1"},"other":{"id":"2"}}})"};
+    };
+    const auto user = Wait(Client::Become("r:secret", Remember::Yes));
+    answer = [](const Request&) { return Reply{200, "{}"}; };
+    Wait(Client::Unlink("facebook"));
+    EXPECT_EQ(requests.back().line + requests.back().body,
+              R"(POST /users/u1{"authData":{"facebook":null},"_method":"PUT","_noBody":false})");
+    Restart();
+    EXPECT_FALSE(Client::Current()->IsLinked("facebook"));
+    EXPECT_TRUE(Client::Current()->IsLinked("other"));
+}
+
+// Caches compare whole requests.
+TEST_F(ParseTest, CommandsHaveOneFormOnTheWire) {
+    Client::Start({.id = "app", .url = "https://host/parse", .key = "k", .build = "7", .system = "Linux"});
+    const Command command{.path = "a/b", .session = "r:s", .extra = {{"X-Own", "1"}}};
+    std::string names;
+    for (const auto& [name, value] : command.Build().headers) names += name + " ";
+    EXPECT_EQ(names,
+              "X-Parse-Application-Id X-Parse-Client-Version X-Parse-Installation-Id X-Own "
+              "X-Parse-App-Build-Version X-Parse-OS-Version X-Parse-Windows-Key X-Parse-Session-Token Content-Type ");
+    EXPECT_EQ(command.Build().url, "https://host/parse/a/b");
+    EXPECT_EQ(AsText(command.Build().body), R"({"_method":"POST","_noBody":true})");
+    EXPECT_EQ(command.Build(), command.Build());
+}
+
 TEST_F(ParseTest, FilesGoAsTheyAre) {
     answer = [](const Request&) { return Reply{201, R"({"name":"1_a.png","url":"http://x/1_a.png"})"}; };
     const File file = Wait(Upload("a b.png", Bytes(3, std::byte('!')), "image/png"));
