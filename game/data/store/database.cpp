@@ -62,7 +62,9 @@ Task<> OpenAsync() {
         if (!IsDiskFullException(e)) throw;
         isFull = true;
     }
-    if (isFull) DialogUtil::ShowInfoDialog(kDiskFull, &Application::Quit, {"menu_quit", "Quit"});
+    if (isFull)
+        DialogUtil::ShowInfoDialog(kDiskFull, &Application::Quit,
+                                   [](Popup& popup) { popup.buttons[0].label = {"menu_quit", "Quit"}; });
     if (isFull) co_return;
     LoadLiveryTrucks();
     co_await DbCheck();

@@ -8,13 +8,14 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
+#include "engine/ui/doc/sheet.h"
 #include "game/framework/localization/document_texts.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr int kMaxWireAttempts = 30;  // frames
+static constexpr int MaxWireAttempts = 30;  // frames
 
 doc::PanelSettings& UIPanelSettingsFactory::Create(int sortingOrder) {
     auto* common = Assets::Load<doc::PanelSettings>("UI/RuntimePanelSettings");
@@ -33,27 +34,27 @@ doc::PanelSettings& UIPanelSettingsFactory::CreateHud(int sortingOrder) {
 // ---- From the document to its hooks
 
 doc::Document* UXMLController::ResolveDocument() { return &GetObject().GetOrAdd<doc::Document>(); }
-doc::Document* UXMLController::Doc() const { return document.Get(); }
-doc::Ptr<doc::Element> UXMLController::Root() const { return document ? document->Root() : nullptr; }
+doc::Document* UXMLController::Doc() const { return _doc.Get(); }
+doc::Ptr<doc::Element> UXMLController::Root() const { return _doc ? _doc->Root() : nullptr; }
 
 void UXMLController::OnStart() { StartRoutine(WireRoutine()); }
 void UXMLController::OnEnable() {
-    if (document && !wired) StartRoutine(WireRoutine());
+    if (_doc && !_wired) StartRoutine(WireRoutine());
 }
 
 Task<> UXMLController::WireRoutine() {
-    if (!document) {
-        document = ResolveDocument();
-        if (!document) co_return GiveUp("ResolveDocument returned null; destroying.");
-        if (auto* settings = CreatePanelSettings()) document->settings = ownedPanelSettings = settings;
-        ConfigureDocument(*document);
+    if (!_doc) {
+        _doc = ResolveDocument();
+        if (!_doc) co_return GiveUp("ResolveDocument returned null; destroying.");
+        if (auto* settings = CreatePanelSettings()) _doc->settings = _ownedPanelSettings = settings;
+        ConfigureDocument(*_doc);
     }
-    for (int attempt = 0; attempt < kMaxWireAttempts; attempt++) {
+    for (int attempt = 0; attempt < MaxWireAttempts; attempt++) {
         co_await NextFrame();
-        if (!document) co_return;
+        if (!_doc) co_return;
         if (const auto root = Root(); root && TryWire(*root)) co_return;
     }
-    GiveUp(fmt::format("Failed to wire UI after {} frames; destroying.", kMaxWireAttempts));
+    GiveUp(fmt::format("Failed to wire UI after {} frames; destroying.", MaxWireAttempts));
 }
 
 bool UXMLController::TryWire(doc::Element& root) {
@@ -64,7 +65,7 @@ bool UXMLController::TryWire(doc::Element& root) {
         GiveUp(fmt::format("WireUI threw — destroying: {}", error.what()));
         return true;
     }
-    wired = true;
+    _wired = true;
     try {
         OnWired();
     } catch (const std::exception& error) {
@@ -80,14 +81,19 @@ void UXMLController::GiveUp(std::string_view why) {
 
 // ---- The way back
 
+void UXMLController::WireClick(const doc::Ptr<doc::Button>& button, std::function<void()> call) {
+    if (!button || !call) return;
+    TrackUnwire(
+        [button, listening = std::make_shared<Subscription>(button->clicked.Add(std::move(call)))] { listening->End(); });
+}
 void UXMLController::WireClickable(const doc::Ptr<doc::Element>& element, std::function<void()> call) {
     if (element && call) TrackUnwire([element, listener = element->Tap(std::move(call))] { element->Off(listener); });
 }
 void UXMLController::TrackUnwire(std::function<void()> action) {
-    if (action) unwireActions.push_back(std::move(action));
+    if (action) _unwireActions.push_back(std::move(action));
 }
 void UXMLController::TrackDispose(Object& object) {
-    disposeActions.push_back([known = Ref<Object>(&object)] { Destroy(known.Get()); });
+    _disposeActions.push_back([known = Ref<Object>(&object)] { Destroy(known.Get()); });
 }
 
 void UXMLController::RunAll(Actions& actions, std::string_view what) {
@@ -100,7 +106,7 @@ void UXMLController::RunAll(Actions& actions, std::string_view what) {
 }
 
 void UXMLController::OnDisable() {
-    if (std::exchange(wired, false)) RunAll(unwireActions, "unwire");
+    if (std::exchange(_wired, false)) RunAll(_unwireActions, "unwire");
 }
 void UXMLController::OnDestroy() {
     try {
@@ -108,9 +114,30 @@ void UXMLController::OnDestroy() {
     } catch (const std::exception& error) {
         Log::Warning(fmt::format("[{}] OnUnwire threw: {}", RecordOf(*this).Name(), error.what()), this);
     }
-    RunAll(unwireActions, "unwire");
-    RunAll(disposeActions, "dispose");
-    Destroy(ownedPanelSettings.Get());
+    RunAll(_unwireActions, "unwire");
+    RunAll(_disposeActions, "dispose");
+    Destroy(_ownedPanelSettings.Get());
+}
+
+// ---- Help for screens
+
+void UXMLController::AddStyleSheet(doc::Element* target, std::string_view resourcePath) {
+    if (!target || resourcePath.empty()) return;
+    if (auto* sheet = Assets::Load<doc::StyleSheet>(resourcePath)) target->AddSheet(*sheet);
+}
+doc::Ptr<doc::Element> UXMLController::FindElement(std::string_view name) const {
+    const auto root = _wired ? Root() : nullptr;
+    return root ? root->Find(name) : nullptr;
+}
+
+void UXMLController::WarnNullTarget(std::string_view operation) const {
+    Log::Warning(fmt::format("[{}] {}: target was null. Likely a misnamed Q<>() lookup or a control that doesn't exist in "
+                             "the UXML.",
+                             RecordOf(*this).Name(), operation),
+                 this);
+}
+void UXMLController::Trace(std::string_view what) const {
+    Log::Info(fmt::format("[UXML] {0} {1} (frame={2})", RecordOf(*this).Name(), what, Time::Frame()), this);
 }
 
 void UXMLController::Describe(Type<UXMLController>& t) { t.Name("UXMLController").Base<Behaviour>(); }

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/scene/behaviour.h"
-#include "engine/ui/doc/element.h"
+#include "engine/ui/doc/basics.h"
 
 namespace engine::ui::doc {
 class Document;
@@ -31,7 +31,7 @@ class UXMLController : public engine::Behaviour {
 public:
     doc::Document* Doc() const;
     doc::Ptr<doc::Element> Root() const;
-    bool IsWired() const { return wired; }
+    bool IsWired() const { return _wired; }
 
     void OnStart() override;
     void OnEnable() override;
@@ -50,12 +50,23 @@ protected:
     virtual void OnUnwire() {}  // once, at the end
 
     // Hooks that end by themselves. Missing elements are ignored.
+    void WireClick(const doc::Ptr<doc::Button>&, std::function<void()>);
     void WireClickable(const doc::Ptr<doc::Element>&, std::function<void()>);
     template <class E> void WireCallback(const doc::Ptr<doc::Element>& element, std::function<void(E&)> call) {
         if (element) TrackUnwire([element, listener = element->On<E>(std::move(call))] { element->Off(listener); });
     }
+    template <class T>
+    void WireValueChanged(const doc::Ptr<doc::Element>& field, std::function<void(doc::Changed<T>&)> call) {
+        WireCallback<doc::Changed<T>>(field, std::move(call));
+    }
     void TrackUnwire(std::function<void()>);
     void TrackDispose(engine::Object&);  // is destroyed with this
+
+    static void AddStyleSheet(doc::Element* target, std::string_view resourcePath);  // nothing without either
+    doc::Ptr<doc::Element> FindElement(std::string_view name) const;                 // null: none, or not wired
+
+    void WarnNullTarget(std::string_view operation) const;
+    void Trace(std::string_view what) const;
 
 private:
     using Actions = std::vector<std::function<void()>>;
@@ -65,10 +76,10 @@ private:
     void GiveUp(std::string_view why);
     void RunAll(Actions&, std::string_view what);
 
-    engine::Ref<doc::Document> document;
-    engine::Ref<doc::PanelSettings> ownedPanelSettings;
-    bool wired = false;
-    Actions unwireActions, disposeActions;
+    engine::Ref<doc::Document> _doc;
+    engine::Ref<doc::PanelSettings> _ownedPanelSettings;
+    bool _wired = false;
+    Actions _unwireActions, _disposeActions;
 };
 
 }  // namespace game

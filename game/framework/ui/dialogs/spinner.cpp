@@ -1,0 +1,184 @@
+#include "game/framework/ui/dialogs/spinner.h"
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+
+using namespace engine;
+
+namespace game {
+
+static Colour BackgroundOf(SpinnerDialogOpacityOption opacity) {
+    constexpr float kAlpha[] = {0.5f, 1, 0};
+    return Colour::Black().WithAlpha(kAlpha[int(opacity)]);
+}
+
+// ---- Making one
+
+std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Inert() {
+    auto spinner = std::make_shared<ThreadsafeSpinner>();
+    spinner->m_disposed = true;
+    return spinner;
+}
+
+std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Create(LanguageKey message, SpinnerOptions options,
+                                                             Cancelling cancelling) {
+    auto spinner = std::make_shared<ThreadsafeSpinner>();
+    spinner->m_message = std::move(message);
+    spinner->m_options = options;
+    spinner->m_displayTime = Time::Real();
+    if (Main::Here()) spinner->SetUp(cancelling);
+    else Main::Post([spinner, cancelling = std::move(cancelling)] { spinner->SetUp(cancelling); });
+    return spinner;
+}
+
+void ThreadsafeSpinner::SetUp(const Cancelling& cancelling) try {
+    if (!Lifecycle::Playing()) return End();
+    Popup popup;
+    {
+        const std::scoped_lock lock(m_gate);
+        if (m_disposed) return;
+        popup.message = m_message;
+    }
+    Log::Info("Displaying spinner UI. Message: " + DialogUtil::DebugText(popup.message));
+    popup.busy = true;
+    popup.canvasSortingOrder = m_options.canvasSortingOrder;
+    const bool isPlain = !cancelling.onCancel;
+    if (isPlain || m_options.opacity == SpinnerDialogOpacityOption::Opaque)
+        popup.background = BackgroundOf(m_options.opacity);
+    if (!isPlain) {
+        const LanguageKey label =
+            cancelling.key == LanguageKey::None ? LanguageKey("menu_cancel", "Cancel") : cancelling.key;
+        popup.buttons = {{label, cancelling.onCancel, true}};
+        popup.backButton = 0;
+    }
+    popup.closed = [self = shared_from_this()] { self->RunEnded(); };
+    m_spinner = &PopupDialog::Show(std::move(popup));
+    Replay();
+} catch (...) {  // whoever waits for its end must not wait for ever
+    Log::Exception(std::current_exception());
+    RunEnded();
+}
+
+// ---- What the holders want
+
+void ThreadsafeSpinner::OnMain(void (ThreadsafeSpinner::*call)()) {
+    if (Main::Here()) (this->*call)();
+    else Main::Post([self = shared_from_this(), call] { ((*self).*call)(); });
+}
+
+void ThreadsafeSpinner::SetMessage(const LanguageKey& message) {
+    {
+        const std::scoped_lock lock(m_gate);
+        if (m_message == message) return;
+        m_message = message;
+    }
+    OnMain(&ThreadsafeSpinner::Replay);
+}
+void ThreadsafeSpinner::SetActive(bool active) {
+    {
+        const std::scoped_lock lock(m_gate);
+        if (m_hidden == !active) return;
+        m_hidden = !active;
+    }
+    OnMain(&ThreadsafeSpinner::Replay);
+}
+void ThreadsafeSpinner::Replay() {
+    if (!m_spinner) return;
+    LanguageKey message;
+    bool isHidden;
+    {
+        const std::scoped_lock lock(m_gate);
+        message = m_message;
+        isHidden = m_hidden;
+    }
+    m_spinner->SetMessage(message);
+    if (isHidden) m_spinner->Hide();
+    else m_spinner->Show();
+}
+
+void ThreadsafeSpinner::OnUIDestroyed(std::function<void()> call) {
+    if (!call) return;
+    {
+        const std::scoped_lock lock(m_gate);
+        if (!m_disposed) return m_onUiDestroy.push_back(std::move(call));
+    }
+    if (Main::Here()) call();
+    else Main::Post(std::move(call));
+}
+
+// ---- The end
+
+void ThreadsafeSpinner::Dispose() {
+    const double left = m_options.minimumDisplayTime - (Time::Real() - m_displayTime);
+    if (left <= 0) return OnMain(&ThreadsafeSpinner::End);
+    if (Main::Here()) EndLater(left).Forget();
+    else Main::Post([self = shared_from_this(), left] { self->EndLater(left).Forget(); });
+}
+Task<> ThreadsafeSpinner::EndLater(double seconds) {
+    co_await GameSeconds(seconds);
+    End();
+}
+
+void ThreadsafeSpinner::EndWith(Awaited task) { EndAfter(std::move(task)).Forget(); }
+Task<> ThreadsafeSpinner::EndAfter(Awaited task) {
+    try {
+        co_await task;
+    } catch (const std::exception&) {  // whoever started the task hears of it
+    }
+    End();
+}
+
+void ThreadsafeSpinner::End() {
+    if (m_spinner) m_spinner->Close();  // and that tells those who wait
+    else RunEnded();
+    const std::scoped_lock lock(m_gate);
+    m_disposed = true;
+}
+void ThreadsafeSpinner::RunEnded() {
+    std::vector<std::function<void()>> waiting;
+    {
+        const std::scoped_lock lock(m_gate);
+        m_disposed = true;
+        waiting.swap(m_onUiDestroy);
+    }
+    for (const auto& call : waiting) call();
+}
+
+// ---- As the game asks for them
+
+using Spinner = DialogUtil::Spinner;
+
+Spinner DialogUtil::ShowSpinner(LanguageKey message, SpinnerOptions options) {
+    return ThreadsafeSpinner::Create(std::move(message), options);
+}
+Spinner DialogUtil::ShowCancelableSpinner(LanguageKey message, Action onCancel, LanguageKey cancelKey,
+                                          SpinnerOptions options) {
+    return ThreadsafeSpinner::Create(std::move(message), options, {std::move(onCancel), std::move(cancelKey)});
+}
+Spinner DialogUtil::SpinnerForTask(LanguageKey message, std::optional<Awaited> task, SpinnerOptions options) {
+    if (!task) return ThreadsafeSpinner::Inert();
+    auto spinner = ThreadsafeSpinner::Create(std::move(message), options);
+    spinner->EndWith(std::move(*task));
+    return spinner;
+}
+Task<Spinner> DialogUtil::ShowSpinnerAsync(LanguageKey message, SpinnerOptions options) {
+    const Spinner spinner = ShowSpinner(std::move(message), options);
+    co_await NextFrame();
+    co_return spinner;
+}
+Task<Spinner> DialogUtil::ShowCancelableSpinnerAsync(LanguageKey message, Action onCancel, LanguageKey cancelKey,
+                                                     SpinnerOptions options) {
+    const Spinner spinner = ShowCancelableSpinner(std::move(message), std::move(onCancel), std::move(cancelKey), options);
+    co_await NextFrame();
+    co_return spinner;
+}
+Task<Spinner> DialogUtil::SpinnerForTaskAsync(LanguageKey message, std::optional<Awaited> task, SpinnerOptions options) {
+    const Spinner spinner = SpinnerForTask(std::move(message), std::move(task), options);
+    co_await NextFrame();
+    co_return spinner;
+}
+
+}  // namespace game

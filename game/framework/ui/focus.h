@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/ui/doc/element.h"
+
+namespace game {
+
+// Takes the arrow keys, Tab and the cross of a pad of this frame, and moves the focus below the root to what lies that way.
+// The keys are consumed, so nothing beneath moves too.
+void MoveFocusByKeys(engine::ui::doc::Element& root);
+
+}  // namespace game

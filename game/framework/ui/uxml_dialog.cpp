@@ -1,0 +1,188 @@
+#include "game/framework/ui/uxml_dialog.h"
+
+#include <fmt/format.h>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/input/input.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/markup.h"
+#include "game/framework/ui/focus.h"
+
+using namespace engine;
+
+namespace game {
+
+static std::string_view NameOf(const UXMLDialog& dialog) { return RecordOf(dialog).ShortName(); }
+
+// ---- All dialogs
+
+SceneObject& UXMLDialog::NewObject(const TypeRecord& type) {
+    SceneObject& object = SceneObject::Create(std::string(type.ShortName()));
+    object.KeepAcrossLoads();
+    return object;
+}
+bool UXMLDialog::IsInTheWay(const UXMLDialog& open) {
+    if (open._closing || open.AllowMultipleInstances()) return false;
+    Log::Warning(fmt::format("[{}] Spawn called while an instance is already active; returning existing.", NameOf(open)),
+                 &open);
+    return true;
+}
+
+UXMLDialog* UXMLDialog::TopModal() {
+    UXMLDialog* top = nullptr;
+    for (UXMLDialog* dialog : Find::All<UXMLDialog>()) {
+        const bool counts =
+            dialog->IsModal() && dialog->IsWired() && !dialog->_closing && dialog->_state != VisualState::Hidden;
+        if (counts && (!top || dialog->_pushTime > top->_pushTime)) top = dialog;
+    }
+    return top;
+}
+
+// ---- The document
+
+std::string UXMLDialog::UxmlResourcePath() const { return "UI/" + std::string(NameOf(*this)); }
+
+doc::PanelSettings* UXMLDialog::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(PanelSortingOrder()); }
+
+void UXMLDialog::ConfigureDocument(doc::Document& document) {
+    if (document.markup) return;
+    const std::string path = UxmlResourcePath(), fallback = UxmlFallbackResourcePath();
+    document.markup = Assets::Load<doc::Markup>(path);
+    if (!document.markup && !fallback.empty()) document.markup = Assets::Load<doc::Markup>(fallback);
+    if (document.markup) return;
+    const std::string second = fallback.empty() ? "" : fmt::format(" (and fallback Resources/{}.uxml)", fallback);
+    Log::Error(fmt::format("[{}] Missing Resources/{}.uxml{}", NameOf(*this), path, second), this);
+    Destroy(&GetObject());
+}
+
+void UXMLDialog::OnWired() {
+    _dialogRoot = nullptr;  // the document may be another one than before
+    _pushTime = Time::Real();
+    _state = VisualState::Shown;
+    if (IsModal()) TakeKeys();
+}
+
+// Only one element may have the focus, or keys would reach what lies beneath. That one gets it back in the end.
+void UXMLDialog::TakeKeys() {
+    std::weak_ptr<doc::Element> before;
+    for (const doc::Document* document : doc::Document::All()) {
+        const auto other = document->Root();
+        doc::Element* focused = other && other->OnPanel() ? other->OnPanel()->Focused() : nullptr;
+        if (!focused) continue;
+        before = focused->weak_from_this();
+        focused->Blur();
+    }
+    const auto root = Root();
+    const doc::Listener listener = root->On<doc::Submit>(
+        [](doc::Submit&) {  // canvases look at keys later
+            for (const Key key : {Key::Enter, Key::NumpadEnter, Key::PadA}) Input::Consume(key);
+        },
+        doc::Phase::Down);
+    TrackUnwire([this, root, listener, before] {
+        root->Off(listener);
+        const UXMLDialog* top = TopModal();
+        const auto element = before.lock();
+        if (element && (!top || top == this || element->IsUnder(*top->Root()))) element->Focus();
+    });
+}
+
+doc::Ptr<doc::Element> UXMLDialog::DialogRoot() {
+    if (_dialogRoot) return _dialogRoot;
+    const auto root = Root();
+    if (!root) return nullptr;
+    const std::string name = DialogRootName();
+    if (!name.empty()) _dialogRoot = root->Find(name);
+    if (!_dialogRoot) _dialogRoot = root;
+    return _dialogRoot;
+}
+
+// ---- Shown, hidden, closed
+
+void UXMLDialog::Guarded(std::string_view what, const std::function<void()>& call) const {
+    try {
+        call();
+    } catch (const std::exception& error) {
+        Log::Warning(fmt::format("[{}] {} threw: {}", NameOf(*this), what, error.what()), this);
+    }
+}
+
+void UXMLDialog::Show() {
+    if (IsDestroyed() || _state == VisualState::Showing || _state == VisualState::Shown) return;
+    _state = VisualState::Showing;
+    if (const auto root = DialogRoot()) root->Class("hidden", false);
+    _state = VisualState::Shown;
+    _pushTime = Time::Real();
+    Guarded("OnShow", [this] { OnShow(); });
+}
+void UXMLDialog::Hide() {
+    if (IsDestroyed() || _state == VisualState::Hidden || _state == VisualState::Hiding) return;
+    _state = VisualState::Hiding;
+    if (const auto root = DialogRoot()) {
+        root->Class("hidden", true);
+        root->Blur();
+    }
+    _state = VisualState::Hidden;
+    Guarded("OnHide", [this] { OnHide(); });
+}
+Task<> UXMLDialog::HideAsync() {
+    Hide();
+    co_return;
+}
+
+void UXMLDialog::Close() {
+    if (_closing || IsDestroyed() || !ConfirmClose()) return;
+    _closing = true;
+    Destroy(&GetObject());
+}
+Task<> UXMLDialog::CloseAsync() {
+    if (_closing || IsDestroyed() || !ConfirmClose()) co_return;
+    _closing = true;
+    try {
+        co_await HideAsync();
+    } catch (const std::exception& error) {
+        Log::Warning(fmt::format("[{}] HideAsync threw: {}", NameOf(*this), error.what()), this);
+    }
+    if (!IsDestroyed()) Destroy(&GetObject());
+}
+
+// ---- Keys
+
+void UXMLDialog::OnUpdate() {
+    if (!IsModal() || _closing || !IsWired() || TopModal() != this) return;
+    if (const auto root = DialogRoot()) MoveFocusByKeys(*root);
+    for (const Key back : {Key::Escape, Key::PadB}) {
+        if (!Input::Pressed(back)) continue;
+        Input::Consume(back);  // one press closes one dialog
+        Guarded("OnBackRequested", [this] { OnBackRequested(); });
+        return;
+    }
+}
+bool UXMLDialog::OnBackRequested() {
+    Close();
+    return true;
+}
+
+// ---- The result
+
+void UXMLDialog::CancelResult() {
+    if (std::exchange(_resultCompleted, true)) return;
+    if (_completeWithDefault) _completeWithDefault();
+}
+void UXMLDialog::OnUnwire() { CancelResult(); }
+
+void UXMLDialog::LogOtherResult(std::string_view wanted) const {
+    Log::Error(fmt::format("[{}] WaitForResult<{}> called after WaitForResult was already typed differently.", NameOf(*this),
+                           wanted),
+               this);
+}
+
+void UXMLDialog::DescribePanel(SnagwirePanelInfo& info) const {
+    info.Name = NameOf(*this);
+    info.Modal = IsModal();
+}
+
+void UXMLDialog::Describe(Type<UXMLDialog>& t) { t.Name("UXMLDialog").Base<UXMLController>(); }
+
+}  // namespace game

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <any>
+#include <functional>
+#include <string>
+#include <typeinfo>
+
+#include "engine/core/task.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "game/framework/ui/uxml_controller.h"
+#include "game/qa/core/snagwire_panel.h"
+
+namespace game {
+
+// The base of all dialogs that are documents. One needs no place in a scene:
+//     const bool yes = co_await UXMLDialog::Spawn<QuitDialog>().WaitForResult<bool>();
+// Its markup lies at "UI/" and its registered name. The one on top takes the back key, arrows and the cross of a pad.
+class UXMLDialog : public UXMLController, public ISnagwirePanel {
+public:
+    enum class VisualState { Hidden, Showing, Shown, Hiding };
+
+    // Gives the one that is open, unless the class allows several.
+    template <class T> static T& Spawn(bool* created = nullptr) {
+        if (created) *created = false;
+        for (T* open : engine::Find::All<T>(engine::Inactive::Include))
+            if (IsInTheWay(*open)) return *open;
+        T& dialog = NewObject(engine::RecordOf<T>()).template Add<T>();
+        if (created) *created = true;
+        return dialog;
+    }
+    template <class T> static T* FindOpen() {  // nullptr: none that is wired and stays
+        for (T* open : engine::Find::All<T>())
+            if (open->IsWired() && !open->IsClosing()) return open;
+        return nullptr;
+    }
+    template <class T> static bool IsOpen() { return FindOpen<T>(); }
+    static UXMLDialog* TopModal();  // of any class; nullptr: the screen is free
+
+    VisualState State() const { return _state; }
+    bool IsClosing() const { return _closing; }
+    double PushTime() const { return _pushTime; }  // real seconds. The latest is on top
+    doc::Ptr<doc::Element> DialogRoot();           // what Show and Hide mark with the class "hidden"
+
+    // A dialog that goes without a result gives T's default. It may be asked for late.
+    template <class T> engine::Promise<T> WaitForResult() {
+        if (!_resultSource.has_value()) {
+            KeepResult(engine::Promise<T>());
+            if (_resultCompleted) _completeWithDefault();
+        }
+        if (const auto* source = std::any_cast<engine::Promise<T>>(&_resultSource)) return *source;
+        LogOtherResult(typeid(T).name());
+        engine::Promise<T> none;
+        none.TrySet(T{});
+        return none;
+    }
+    template <class T> void SetResult(T value) {  // the first one counts
+        if (std::exchange(_resultCompleted, true)) return;
+        if (!_resultSource.has_value()) KeepResult(engine::Promise<T>());
+        if (const auto* source = std::any_cast<engine::Promise<T>>(&_resultSource)) source->TrySet(std::move(value));
+        else _completeWithDefault();
+    }
+    void CancelResult();
+
+    virtual void Show();
+    virtual void Hide();
+    virtual engine::Task<> HideAsync();  // for those that leave slowly
+    virtual void Close();
+    virtual engine::Task<> CloseAsync();
+
+    // For companions that hook up things for the dialog.
+    void WireClickInternal(const doc::Ptr<doc::Button>& button, std::function<void()> call) {
+        WireClick(button, std::move(call));
+    }
+    void TrackUnwireInternal(std::function<void()> cleanup) { TrackUnwire(std::move(cleanup)); }
+
+    void DescribePanel(SnagwirePanelInfo&) const override;
+    void OnUpdate() override;
+
+    static constexpr int kOrder = -1000;  // keys are theirs before anybody else looks
+
+    static void Describe(engine::Type<UXMLDialog>&);
+
+protected:
+    virtual std::string UxmlResourcePath() const;
+    virtual std::string UxmlFallbackResourcePath() const { return {}; }
+    virtual int PanelSortingOrder() const { return 32000; }
+    virtual std::string DialogRootName() const { return "dialog"; }
+    virtual bool IsModal() const { return true; }
+    virtual bool AllowMultipleInstances() const { return false; }
+
+    virtual bool ConfirmClose() { return true; }  // false: it stays
+    virtual void OnShow() {}
+    virtual void OnHide() {}
+    virtual bool OnBackRequested();
+
+    doc::PanelSettings* CreatePanelSettings() override;
+    void ConfigureDocument(doc::Document&) override;
+    void OnWired() override;
+    void OnUnwire() override;
+
+private:
+    static engine::SceneObject& NewObject(const engine::TypeRecord&);
+    static bool IsInTheWay(const UXMLDialog&);  // of a second one
+    void TakeKeys();
+    void LogOtherResult(std::string_view wanted) const;
+    void Guarded(std::string_view what, const std::function<void()>&) const;
+
+    template <class T> void KeepResult(engine::Promise<T> source) {
+        _completeWithDefault = [source] { source.TrySet(T{}); };
+        _resultSource = std::move(source);
+    }
+
+    doc::Ptr<doc::Element> _dialogRoot;
+    VisualState _state = VisualState::Shown;
+    std::any _resultSource;  // a Promise, as soon as its type is known
+    std::function<void()> _completeWithDefault;
+    bool _resultCompleted = false, _closing = false;
+    double _pushTime = 0;
+};
+
+}  // namespace game
