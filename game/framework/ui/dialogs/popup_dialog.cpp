@@ -103,6 +103,7 @@ void PopupDialog::WireButtons(doc::Element& row) {
         }
         WireClick(button, [this, i] { Press(i); });
     }
+    if (!primary && !row.Children().empty()) primary = row.Find<doc::Button>();
     if (popup.input && primary) primary->Enable(popup.input->validator(popup.input->text));
 }
 

@@ -33,7 +33,7 @@ struct Popup {
     struct Button {
         LanguageKey label;
         std::function<void()> pressed = {};  // after the popup was closed
-        bool primary = false;                // the one that counts: it has the focus at first
+        bool primary = false;                // the one that counts
     };
     struct Input {
         std::string text;
@@ -83,7 +83,7 @@ private:
     void CloseAndCall(std::function<void()>);
 
     Popup popup;
-    doc::Ptr<doc::Button> primary;
+    doc::Ptr<doc::Button> primary;  // or else the first: it has the focus
 };
 
 }  // namespace game

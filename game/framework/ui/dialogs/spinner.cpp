@@ -51,7 +51,7 @@ void ThreadsafeSpinner::SetUp(const Cancelling& cancelling) try {
     if (!isPlain) {
         const LanguageKey label =
             cancelling.key == LanguageKey::None ? LanguageKey("menu_cancel", "Cancel") : cancelling.key;
-        popup.buttons = {{label, cancelling.onCancel, true}};
+        popup.buttons = {{label, cancelling.onCancel}};
         popup.backButton = 0;
     }
     popup.closed = [self = shared_from_this()] { self->RunEnded(); };

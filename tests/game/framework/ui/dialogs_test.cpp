@@ -1,0 +1,190 @@
+#include <thread>
+
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "engine/input/device.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+// Ready after some frames, or never.
+class SlowDialog final : public UXMLDialog {
+public:
+    int framesLeft = 0, clicks = 0;
+
+    static void Describe(Type<SlowDialog>& t) { t.Name("SlowDialog").Base<UXMLDialog>(); }
+
+private:
+    std::string UxmlResourcePath() const override { return "UI/PopupDialog"; }
+    bool AllowMultipleInstances() const override { return true; }
+    bool WireUI(doc::Element& root) override {
+        if (framesLeft-- > 0) return false;
+        WireClick(root.Find<doc::Button>("paste"), [this] { clicks++; });
+        return true;
+    }
+};
+
+class DialogsTest : public EngineTest {
+protected:
+    DialogsTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
+
+    static void Press(Key key) {
+        Keyboard& keyboard = *Keyboard::Add("TestKeyboard");
+        keyboard.Queue({key});
+        Run(0.05);
+        keyboard.Queue({});
+        Run(0.05);
+    }
+    static std::vector<std::string> Messages() {
+        std::vector<std::string> all;
+        for (PopupDialog* popup : Find::All<PopupDialog>())
+            if (popup->IsWired()) all.push_back(popup->Root()->Find<doc::Label>("message")->Get());
+        return all;
+    }
+};
+using Texts = std::vector<std::string>;
+
+template <class T> static Task<> Store(Promise<T> promise, std::optional<T>* to) { *to = co_await promise; }
+template <class T> static std::optional<T> ResultOf(Promise<T> promise) {
+    std::optional<T> result;
+    if (promise.Done()) Store(promise, &result).Forget();
+    return result;
+}
+
+TEST_F(DialogsTest, ScreensWaitForTheirElementsButNotForEver) {
+    auto& slow = UXMLDialog::Spawn<SlowDialog>();
+    slow.framesLeft = 29;
+    auto& never = UXMLDialog::Spawn<SlowDialog>();
+    never.framesLeft = 30;
+    const Ref<SlowDialog> gone = &never;
+    Run(0.4);
+    EXPECT_FALSE(slow.IsWired());
+    Run(0.3);
+    EXPECT_TRUE(slow.IsWired());
+    EXPECT_FALSE(gone);
+
+    slow.GetObject().SetActive(false);
+    slow.GetObject().SetActive(true);
+    Run(0.1);
+    slow.Root()->Find<doc::Button>("paste")->clicked.Raise();
+    EXPECT_EQ(slow.clicks, 1);
+}
+
+TEST_F(DialogsTest, NobodyWaitsInVainForAResult) {
+    auto& early = UXMLDialog::Spawn<SlowDialog>();
+    early.SetResult(7);
+    early.SetResult(8);
+    EXPECT_EQ(ResultOf(early.WaitForResult<int>()), 7);
+
+    auto& cancelled = UXMLDialog::Spawn<SlowDialog>();
+    cancelled.CancelResult();
+    EXPECT_EQ(ResultOf(cancelled.WaitForResult<int>()), 0);
+
+    auto& closed = UXMLDialog::Spawn<SlowDialog>();
+    const Promise<bool> waiting = closed.WaitForResult<bool>();
+    EXPECT_FALSE(waiting.Done());
+    closed.Close();
+    Frame();
+    EXPECT_EQ(ResultOf(waiting), false);
+}
+
+TEST_F(DialogsTest, TheBackKeyClosesOnlyTheTopmost) {
+    const Ref<SlowDialog> lower = &UXMLDialog::Spawn<SlowDialog>();
+    Run(0.1);
+    const Ref<SlowDialog> upper = &UXMLDialog::Spawn<SlowDialog>();
+    Run(0.1);
+    lower->Hide();
+    lower->Show();
+    EXPECT_EQ(UXMLDialog::TopModal(), lower.Get());
+    Press(Key::Escape);
+    EXPECT_FALSE(lower);
+    EXPECT_TRUE(upper);
+}
+
+TEST_F(DialogsTest, AQuestionWithoutAnswerIsANo) {
+    const Promise<bool> again = DialogUtil::ShowRetryDialog(LanguageKey::Raw("Again?"));
+    Run(0.1);
+    EXPECT_EQ(Messages(), Texts{"Again?"});
+    EXPECT_FALSE(again.Done());
+    Destroy(&Find::First<PopupDialog>()->GetObject());
+    Frame();
+    EXPECT_EQ(ResultOf(again), false);
+}
+
+TEST_F(DialogsTest, AnyThreadMayAsk) {
+    std::thread([] { DialogUtil::ShowInfoDialog(LanguageKey::Raw("From afar")); }).join();
+    Run(0.1);
+    EXPECT_EQ(Messages(), Texts{"From afar"});
+}
+
+TEST_F(DialogsTest, AnErrorIsToldOnce) {
+    const auto inner = std::make_exception_ptr(Error("Disk full"));
+    const auto outer = std::make_exception_ptr(Error("Not saved", inner));
+    DialogUtil::ShowErrorDialog(outer);
+    DialogUtil::ShowErrorDialog(outer);
+    DialogUtil::ShowErrorDialog(inner, ExceptionMessageOption::Source);
+    bool closed = false;
+    DialogUtil::ShowReportableError(LanguageKey::Raw("Sorry"), outer, {}, [&] { closed = true; });
+    EXPECT_TRUE(closed);
+    Run(0.1);
+    EXPECT_EQ(Messages(), Texts{"Disk full\nNot saved"});
+}
+
+TEST_F(DialogsTest, AReportSaysWhereAndWhy) {
+    std::string report;
+    const Subscription listening = Log::Listen(ListenOn::MainThread, [&](const LogEntry& entry) {
+        if (entry.kind == LogKind::Warning) report = entry.message;
+    });
+    DialogUtil::ShowReportableError(LanguageKey::Raw("Sorry"), std::make_exception_ptr(InvalidOperation("No level\nat all")),
+                                    "12");
+    Run(0.1);
+    EXPECT_TRUE(
+        report.starts_with("Displaying reportable error UI. dialogs_test.TestBody: InvalidOperation: No level\nAt: TestBody "
+                           "(dialogs_test.cpp:"))
+        << report;
+    EXPECT_NE(report.find("\nDetails: 12\nError: InvalidOperation: No level\nShown to player: Sorry\n\n"), report.npos)
+        << report;
+}
+
+TEST_F(DialogsTest, SpinnersObeyBeforeTheyAreSeen) {
+    DialogUtil::Spinner disposed, renamed;
+    int ended = 0;
+    std::thread([&] {
+        disposed = DialogUtil::ShowSpinner(LanguageKey::Raw("Never"));
+        disposed->OnUIDestroyed([&] { ended++; });
+        disposed->Dispose();
+        renamed = DialogUtil::ShowSpinner(LanguageKey::Raw("Loading"), {.minimumDisplayTime = 2});
+        renamed->SetMessage(LanguageKey::Raw("Saving"));
+    }).join();
+    Run(0.5);
+    EXPECT_EQ(Messages(), Texts{"Saving"});
+    EXPECT_EQ(ended, 1);
+
+    renamed->Dispose();
+    Run(1.3);
+    EXPECT_EQ(Messages(), Texts{"Saving"});
+    Run(0.4);
+    EXPECT_EQ(Messages(), Texts{});
+    renamed->OnUIDestroyed([&] { ended++; });
+    EXPECT_EQ(ended, 2);
+}
+
+TEST_F(DialogsTest, ASpinnerEndsWithItsTask) {
+    const Promise<> work;
+    bool ended = false;
+    DialogUtil::SpinnerForTask(LanguageKey::Raw("Working"), work)->OnUIDestroyed([&] { ended = true; });
+    Run(0.1);
+    EXPECT_EQ(Messages(), Texts{"Working"});
+    EXPECT_FALSE(ended);
+    work.TryCancel();
+    Run(0.1);
+    EXPECT_TRUE(ended);
+    DialogUtil::SpinnerForTask(LanguageKey::Raw("Nothing"), std::nullopt)->Dispose();
+}
+
+}  // namespace game
