@@ -6,6 +6,8 @@
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/loading_background.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
@@ -14,11 +16,18 @@ using namespace engine;
 
 namespace game {
 
-// Black, as long as no other camera draws.
+// Black, as long as no other camera draws. On the way into a game, a picture too.
 struct GameModeMachine::Cover {
     Ref<SceneObject> camera;
+    DialogUtil::Spinner spinner;
 
-    Cover() {
+    explicit Cover(bool showsPicture) {
+        if (showsPicture) {
+            LoadingBackground::Show(nullptr, kSpinnerOrder);
+            spinner = DialogUtil::ShowSpinner(
+                {"LOADING...", "LOADING..."},
+                {.opacity = SpinnerDialogOpacityOption::Invisible, .canvasSortingOrder = kSpinnerOrder});
+        }
         SceneObject& object = SceneObject::Create("LoadingCamera");
         auto& black = object.Add<Camera>();
         black.SetClearing(ClearWith::Colour);
@@ -29,7 +38,14 @@ struct GameModeMachine::Cover {
         camera = &object;
     }
     Cover(const Cover&) = delete;
-    ~Cover() { Destroy(camera.Get()); }
+    ~Cover() {
+        Destroy(camera.Get());
+        if (!spinner) return;
+        spinner->Dispose();
+        LoadingBackground::Hide();
+    }
+
+    static constexpr int kSpinnerOrder = 1000;
 };
 
 void GameModeMachine::SetMode(std::shared_ptr<GameModeBase> next) { ChangeModeAsync(std::move(next)).Forget(); }
@@ -46,7 +62,7 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
     const std::string name = next ? next->typeName : "";
     std::exception_ptr failure;
     {
-        const Cover cover;
+        const Cover cover(next && next->IsGameplayMode());
         try {
             OnLoading.Raise(name);
             co_await Switch(next);

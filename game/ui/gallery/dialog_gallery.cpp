@@ -4,6 +4,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/focus.h"
+#include "game/framework/ui/loading_background.h"
 
 namespace game {
 
@@ -69,10 +70,20 @@ private:
         });
         on("spinner",
            [this] { DialogUtil::ShowCancelableSpinner({"gallery_spinner", "Loading the quarry ..."}, Say("Cancelled")); });
+        on("cover", [this] { Cover().Forget(); });
         return true;
     }
     void OnWired() override { Root()->Find("info")->Focus(); }
 
+    Task<> Cover() {
+        LoadingBackground::Show();
+        const auto spinner =
+            DialogUtil::ShowSpinner({"LOADING...", "LOADING..."}, {SpinnerDialogOpacityOption::Invisible, 0, 1000});
+        co_await GameSeconds(1, Life());
+        spinner->Dispose();
+        LoadingBackground::Hide();
+        Say("Loaded")();
+    }
     Task<> Retry() {
         const bool again = co_await DialogUtil::ShowRetryDialog({"gallery_retry", "The level could not be loaded."});
         Say(again ? "Tried again" : "Given up")();

@@ -70,6 +70,7 @@ bool PopupDialog::WireUI(doc::Element& root) {
 
     const auto wheel = root.Find("wheel");
     wheel->Class("hidden", !popup.busy);
+    root.Find("plate")->Class("busy", popup.busy);
     if (popup.busy) {
         wheel->Paint(&DrawWheel);
         wheel->Every(16, [wheel = wheel.get()] { wheel->Inline().Rotate(float(std::fmod(Time::Real() * 200, 360))); });

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Sprite;
+}
+namespace engine::ui::canvas {
+class AspectFitter;
+class Canvas;
+class Image;
+}  // namespace engine::ui::canvas
+
+namespace game {
+
+// Covers the screen while the game changes from one thing to another. It lies right below the spinner of that order.
+class LoadingBackground final : public engine::Behaviour {
+public:
+    static void Show(engine::Sprite* foreground = nullptr, int spinnerSortingOrder = 1000);
+    static void Hide();
+    static bool IsShowing();
+
+    void OnDestroy() override;
+    static void Describe(engine::Type<LoadingBackground>&);
+
+private:
+    using Image = engine::ui::canvas::Image;
+
+    static LoadingBackground& GetOrCreate();
+    void Build();
+    Image& AddImage(const char* name);
+    void RollBackdrop();
+    void SetBackdrop(engine::Sprite*);
+
+    engine::Ref<engine::ui::canvas::Canvas> _canvas;
+    engine::Ref<Image> _backdrop, _scrim, _foreground;
+    engine::Ref<engine::ui::canvas::AspectFitter> _backdropFitter;
+    bool _shown = false;
+};
+
+}  // namespace game
