@@ -10,7 +10,7 @@
 namespace VYRFramework {
 
 // Settings that lie in a file of their own: "Configs/" and the registered name of the type.
-//     const auto& dialogs = Config::Get<DialogsCfg>();
+//     const auto& languages = Config::Get<LanguageConfig>();
 // The asset stays the same for the whole run. To look it up costs a search by name: keep it where it is used often.
 class Config : public engine::DataAsset {
 public:

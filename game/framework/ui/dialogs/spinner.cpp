@@ -111,9 +111,16 @@ void ThreadsafeSpinner::OnUIDestroyed(std::function<void()> call) {
 
 // ---- The end
 
+void ThreadsafeSpinner::MarkDisposed() {
+    const std::scoped_lock lock(m_gate);
+    m_disposed = true;
+}
 void ThreadsafeSpinner::Dispose() {
     const double left = m_options.minimumDisplayTime - (Time::Real() - m_displayTime);
-    if (left <= 0) return OnMain(&ThreadsafeSpinner::End);
+    if (left <= 0) {
+        MarkDisposed();  // what is not there yet never comes
+        return OnMain(&ThreadsafeSpinner::End);
+    }
     if (Main::Here()) EndLater(left).Forget();
     else Main::Post([self = shared_from_this(), left] { self->EndLater(left).Forget(); });
 }
@@ -132,10 +139,9 @@ Task<> ThreadsafeSpinner::EndAfter(Awaited task) {
 }
 
 void ThreadsafeSpinner::End() {
+    MarkDisposed();
     if (m_spinner) m_spinner->Close();  // and that tells those who wait
     else RunEnded();
-    const std::scoped_lock lock(m_gate);
-    m_disposed = true;
 }
 void ThreadsafeSpinner::RunEnded() {
     std::vector<std::function<void()>> waiting;

@@ -53,6 +53,7 @@ public:
 private:
     void SetUp(const Cancelling&);
     void Replay();
+    void MarkDisposed();
     void End();       // the popup goes
     void RunEnded();  // it is gone
     engine::Task<> EndLater(double seconds);
