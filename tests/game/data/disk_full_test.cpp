@@ -53,6 +53,7 @@ TEST_F(DiskFullTest, TellsThePlayerOnceAndKeepsWhatHeDid) {
     SetUnlockedTruck(2);
     SpendCash(1000, "2", "truck", "");
     SetUnlockedTruck(3);
+    Frame();
     EXPECT_EQ(dialogs, 1);
     EXPECT_TRUE(IsTruckUnlocked(2));
 
