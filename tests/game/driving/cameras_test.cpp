@@ -1,4 +1,5 @@
 #include "game/shell/factory/cameras.h"
+#include "engine/audio/source.h"
 #include "engine/input/device.h"
 #include "engine/physics/body.h"
 #include "engine/render/camera.h"
@@ -70,6 +71,8 @@ TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
         truck.NextCamera(true, false);
         Run(0.1);
         EXPECT_EQ(On(), Names{name});
+        for (const AudioListener* ears : Find::All<AudioListener>())
+            EXPECT_EQ(ears->Enabled(), ears->Get<Camera>() == Cameras::CurrentRenderCamera()) << name;
         const Vec3 view = Cameras::CurrentRenderCamera()->ToView(truck.GetTransform().Position());
         if (name != "FollowCockpit" && name != "FollowBonnet")
             EXPECT_TRUE(view.z > 0 && std::abs(view.x - 0.5f) < 0.2f && std::abs(view.y - 0.5f) < 0.3f) << name;
