@@ -63,4 +63,17 @@ private:
     Ref<InputSource> source_;
 };
 
+// While one exists, canvases don't navigate: something that lies over them has the keys.
+class NavigationPause {
+public:
+    NavigationPause() { count_++; }
+    NavigationPause(const NavigationPause&) = delete;
+    ~NavigationPause() { count_--; }
+
+    static bool Any() { return count_ > 0; }
+
+private:
+    static inline int count_ = 0;
+};
+
 }  // namespace engine::ui

@@ -187,7 +187,8 @@ void PointerInputModule::Process() {
     if (!System().focused) return;
     EventData data;
     if (SceneObject* selected = System().Selected()) Send(*selected, &UpdateSelectedHandler::OnUpdateSelected, data);
-    if (!data.used && System().sendsNavigation && !EventSystem::IsEditingText()) Navigate();
+    const bool hasKeys = !EventSystem::IsEditingText() && !NavigationPause::Any();
+    if (!data.used && System().sendsNavigation && hasKeys) Navigate();
 
     const int touches = Source().TouchCount();
     for (int i = 0; i < touches; i++) {

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/core/time.h"
+#include "engine/input/action.h"
 #include "engine/input/input.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/scroll_view.h"
@@ -72,24 +74,45 @@ void Focus(doc::Element& element) {
         if (auto* view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(element);
 }
 
+// A tilted stick steps at once, and on and on while it is held. Zero: no step in this frame.
+Vec2 StickStep() {
+    constexpr float kDeadZone = 0.6f;
+    constexpr double kFirstRepeat = 0.5, kRepeat = 0.1;  // seconds, as on canvases
+    static Vec2 last;
+    static double next = 0;
+    const float x = Input::Named("joystick 1 analog 0").Raw(), down = Input::Named("joystick 1 analog 1").Raw();
+    Vec2 way;
+    if (std::max(std::abs(x), std::abs(down)) > kDeadZone)
+        way = std::abs(x) > std::abs(down) ? Vec2{std::copysign(1.f, x), 0} : Vec2{0, std::copysign(1.f, down)};
+    const bool isNew = std::exchange(last, way) != way;
+    if (way == Vec2() || (!isNew && Time::Real() < next)) return {};
+    next = Time::Real() + (isNew ? kFirstRepeat : kRepeat);
+    return way;
+}
+
 }  // namespace
 
 void MoveFocusByKeys(doc::Element& root) {
-    const auto go = [&](Key key, auto next) {
-        Input::Consume(key);
+    const auto go = [&](auto next) {
         const Elements all = Reachable(root);
         if (all.empty()) return;
         doc::Element* from = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
         const doc::Ptr<doc::Element> to = from && from->IsUnder(root) ? next(all, *from) : all.front();
         if (to) Focus(*to);
     };
+    const auto step = [&](Vec2 direction) {
+        go([&](const Elements& all, doc::Element& from) { return Nearest(all, from, direction); });
+    };
     for (const Way& way : kWays)
-        if (Input::Pressed(way.key) && !(way.writes && ui::EventSystem::IsEditingText()))
-            go(way.key, [&](const Elements& all, doc::Element& from) { return Nearest(all, from, way.direction); });
-    if (Input::Pressed(Key::Tab)) {
-        const int step = (Input::HeldModifiers() & Modifiers::Shift) != Modifiers::None ? -1 : 1;
-        go(Key::Tab, [step](const Elements& all, doc::Element& from) { return Following(all, from, step); });
-    }
+        if (Input::Pressed(way.key) && !(way.writes && ui::EventSystem::IsEditingText())) {
+            Input::Consume(way.key);
+            step(way.direction);
+        }
+    if (const Vec2 direction = StickStep(); direction != Vec2()) step(direction);
+    if (!Input::Pressed(Key::Tab)) return;
+    Input::Consume(Key::Tab);
+    const int places = (Input::HeldModifiers() & Modifiers::Shift) != Modifiers::None ? -1 : 1;
+    go([places](const Elements& all, doc::Element& from) { return Following(all, from, places); });
 }
 
 }  // namespace game

@@ -4,8 +4,8 @@
 
 namespace game {
 
-// Takes the arrow keys, Tab and the cross of a pad of this frame, and moves the focus below the root to what lies that way.
-// The keys are consumed, so nothing beneath moves too.
+// Takes the arrow keys, Tab, and the cross and left stick of a pad, and moves the focus below the root to what lies that way.
+// Call it in each frame. The keys are consumed, so nothing beneath moves too.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 
 }  // namespace game

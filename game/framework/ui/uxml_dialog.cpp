@@ -74,13 +74,15 @@ void UXMLDialog::TakeKeys() {
         before = focused->weak_from_this();
         focused->Blur();
     }
+    _navigationPause.emplace();
     const auto root = Root();
     const doc::Listener listener = root->On<doc::Submit>(
-        [](doc::Submit&) {  // canvases look at keys later
+        [](doc::Submit&) {  // others look at keys later
             for (const Key key : {Key::Enter, Key::NumpadEnter, Key::PadA}) Input::Consume(key);
         },
         doc::Phase::Down);
     TrackUnwire([this, root, listener, before] {
+        _navigationPause.reset();
         root->Off(listener);
         const UXMLDialog* top = TopModal();
         const auto element = before.lock();
@@ -114,6 +116,7 @@ void UXMLDialog::Show() {
     if (const auto root = DialogRoot()) root->Class("hidden", false);
     _state = VisualState::Shown;
     _pushTime = Time::Real();
+    if (IsWired() && IsModal()) _navigationPause.emplace();
     Guarded("OnShow", [this] { OnShow(); });
 }
 void UXMLDialog::Hide() {
@@ -124,6 +127,7 @@ void UXMLDialog::Hide() {
         root->Blur();
     }
     _state = VisualState::Hidden;
+    _navigationPause.reset();
     Guarded("OnHide", [this] { OnHide(); });
 }
 Task<> UXMLDialog::HideAsync() {

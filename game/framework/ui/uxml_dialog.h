@@ -2,12 +2,14 @@
 
 #include <any>
 #include <functional>
+#include <optional>
 #include <string>
 #include <typeinfo>
 
 #include "engine/core/task.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
+#include "engine/ui/event_system.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/qa/core/snagwire_panel.h"
 
@@ -111,6 +113,7 @@ private:
         _resultSource = std::move(source);
     }
 
+    std::optional<engine::ui::NavigationPause> _navigationPause;  // while it can be seen
     doc::Ptr<doc::Element> _dialogRoot;
     VisualState _state = VisualState::Shown;
     std::any _resultSource;  // a Promise, as soon as its type is known

@@ -106,6 +106,19 @@ TEST_F(DialogsTest, TheBackKeyClosesOnlyTheTopmost) {
     EXPECT_TRUE(upper);
 }
 
+TEST_F(DialogsTest, AStickChoosesTheAnswer) {
+    const Promise<bool> again = DialogUtil::ShowRetryDialog(LanguageKey::Raw("Again?"));
+    Run(0.1);
+    EXPECT_TRUE(ui::NavigationPause::Any());
+    const auto pad = Pad::Add("TestPad");
+    pad->Queue({.axes = {-1}});
+    Run(0.1);
+    pad->Queue({.buttons = {Key::PadA}});
+    Run(0.1);
+    EXPECT_EQ(ResultOf(again), false);
+    EXPECT_FALSE(ui::NavigationPause::Any());
+}
+
 TEST_F(DialogsTest, AQuestionWithoutAnswerIsANo) {
     const Promise<bool> again = DialogUtil::ShowRetryDialog(LanguageKey::Raw("Again?"));
     Run(0.1);
