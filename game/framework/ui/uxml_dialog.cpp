@@ -44,7 +44,12 @@ UXMLDialog* UXMLDialog::TopModal() {
 
 std::string UXMLDialog::UxmlResourcePath() const { return "UI/" + std::string(NameOf(*this)); }
 
-doc::PanelSettings* UXMLDialog::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(PanelSortingOrder()); }
+doc::PanelSettings* UXMLDialog::CreatePanelSettings() try {
+    return &UIPanelSettingsFactory::Create(PanelSortingOrder());
+} catch (...) {
+    Destroy(&GetObject());  // or those who wait for its end would wait for ever
+    throw;
+}
 
 void UXMLDialog::ConfigureDocument(doc::Document& document) {
     if (document.markup) return;

@@ -1,6 +1,10 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <ranges>
+
 #include "engine/core/log.h"
+#include "engine/net/parse/fault.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 
 // Failures, told to the player once.
@@ -76,6 +80,32 @@ std::string_view MemberOf(std::string_view signature) {
     return signature.substr(signature.find_last_of(": ") + 1);
 }
 
+std::string_view NameOfCode(int code) {
+    struct Known {
+        int code;
+        std::string_view name;
+    };
+    constexpr Known kKnown[] = {{1, "InternalServerError"},
+                                {100, "ConnectionFailed"},
+                                {101, "ObjectNotFound"},
+                                {124, "Timeout"},
+                                {209, "InvalidSessionToken"}};
+    const auto* found = std::ranges::find(kKnown, code, &Known::code);
+    return found == std::end(kKnown) ? "OtherCause" : found->name;
+}
+
+// What the backend said counts more than what was made of it on the way.
+std::string Summary(const std::exception_ptr& exception) {
+    for (const std::exception_ptr& each : std::views::reverse(ChainOf(exception))) try {
+            std::rethrow_exception(each);
+        } catch (const Parse::Fault& fault) {
+            return fmt::format("ParseException {0} ({1}): {2}", NameOfCode(fault.Code()), fault.Code(),
+                               FirstLine(fault.what()));
+        } catch (...) {
+        }
+    return fmt::format("{}: {}", TypeNameOf(exception), FirstLine(MessageOf(exception)));
+}
+
 struct Report {
     std::string title, body;
 };
@@ -85,8 +115,7 @@ Report Write(const LanguageKey& message, const std::exception_ptr& exception, st
     file.remove_prefix(file.find_last_of("/\\") + 1);
     const std::string_view member = MemberOf(where.function_name());
     const std::string shown = DialogUtil::DebugText(message);
-    const std::string summary =
-        exception ? fmt::format("{}: {}", TypeNameOf(exception), FirstLine(MessageOf(exception))) : std::string();
+    const std::string summary = exception ? Summary(exception) : "";
     const std::string_view subject = !summary.empty() ? summary : !details.empty() ? details : FirstLine(shown);
 
     Report report{fmt::format("{}.{}: {}", file.substr(0, file.rfind('.')), member, subject),

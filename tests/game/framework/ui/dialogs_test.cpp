@@ -3,6 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/input/device.h"
+#include "engine/net/parse/fault.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -164,6 +165,17 @@ TEST_F(DialogsTest, AReportSaysWhereAndWhy) {
         << report;
 }
 
+TEST_F(DialogsTest, AReportNamesWhatTheBackendSaid) {
+    std::string report;
+    const Subscription listening =
+        Log::Listen(ListenOn::MainThread, [&](const LogEntry& entry) { report += entry.message; });
+    const auto refused = std::make_exception_ptr(Parse::Fault(209, "Log in again"));
+    DialogUtil::ShowReportableError(std::make_exception_ptr(Error("Not shared", refused)));
+    Run(0.1);
+    EXPECT_NE(report.find("TestBody: ParseException InvalidSessionToken (209): Log in again\n"), report.npos) << report;
+    EXPECT_EQ(Messages(), Texts{"Not shared"});
+}
+
 TEST_F(DialogsTest, SpinnersObeyBeforeTheyAreSeen) {
     DialogUtil::Spinner disposed, renamed;
     int ended = 0;
@@ -198,6 +210,19 @@ TEST_F(DialogsTest, ASpinnerEndsWithItsTask) {
     Run(0.1);
     EXPECT_TRUE(ended);
     DialogUtil::SpinnerForTask(LanguageKey::Raw("Nothing"), std::nullopt)->Dispose();
+}
+
+// Without content nothing can be shown.
+class BrokenDialogsTest : public EngineTest {};
+
+TEST_F(BrokenDialogsTest, LetGoWhoeverWaits) {
+    const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(LanguageKey::Raw("Loading"));
+    bool ended = false;
+    spinner->OnUIDestroyed([&] { ended = true; });
+    const Promise<bool> again = DialogUtil::ShowRetryDialog(LanguageKey::Raw("Again?"));
+    Run(0.2);
+    EXPECT_TRUE(ended);
+    EXPECT_EQ(ResultOf(again), false);
 }
 
 }  // namespace game
