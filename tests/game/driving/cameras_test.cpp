@@ -8,6 +8,7 @@
 #include "game/driving/cameras/camera_look_at.h"
 #include "game/driving/cameras/camera_pivot.h"
 #include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/cameras/settings_game.h"
 #include "tests/game/driving/truck_fixture.h"
@@ -122,6 +123,33 @@ TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {
         target.SetPosition({0, 0, away.x});
         EXPECT_NEAR(camera.GetFov(), away.y, 0.01f) << away.x;
     }
+}
+
+TEST_F(CamerasTest, AFixedCameraCanCopyOnlySomeAngles) {
+    Transform& thing = Thing({1, 2, 3});
+    CameraStatic& camera = Cameras::CreateStatic("Pan", thing, nullptr, 60, true);
+    camera.GetTransform().SetEulerAngles({20, 30, 0});
+    camera.Init();
+    camera.parent = &thing;
+    camera.position = {0, 5, 0};
+    camera.lockAxis = {1, 0, 1};
+    thing.SetEulerAngles({40, 90, 10});
+    Cameras::EnableCamera("Pan");
+    Frame();
+    EXPECT_TRUE(Near(camera.GetTransform().Position(), {1, 7, 3}));
+    EXPECT_LT(Angle(camera.GetTransform().Rotation(), Quat::Euler({20, 90, 0})), 0.1f);
+}
+
+TEST_F(CamerasTest, AFramingCameraKeepsOneThingBeforeAnother) {
+    Transform &far = Thing({0, 0, 50}), &near = Thing();
+    Body& body = near.GetObject().Add<Body>();
+    body.SetKinematic(true);
+    Cameras::CreateLookFrame("Versus 1", near, far, near, body, true).distance = 10;
+    Cameras::EnableCamera("Versus 1");
+    Run(6);
+    const Transform& camera = Cameras::CurrentRenderCamera()->GetTransform();
+    EXPECT_LT(Distance(camera.Position(), {0, 5, -10}), 0.1f);
+    EXPECT_GT(Dot(camera.Forward(), Normalise(far.Position() - camera.Position())), 0.999f);
 }
 
 TEST_F(CamerasTest, AnOrbitGlidesTheShortWayFollowsAFingerAndStaysAboveGround) {
