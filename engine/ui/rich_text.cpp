@@ -17,7 +17,10 @@ namespace {
 
 constexpr char32_t kZeroWidthSpace = 0x200B;
 
-bool IsUnshapedArabic(char32_t letter) { return letter >= 0x0620 && letter <= 0x064A; }
+// Hamza and the stretching line have one form only: they look the same in texts that are shaped.
+bool IsUnshapedArabic(char32_t letter) {
+    return letter >= 0x0620 && letter <= 0x064A && letter != 0x0621 && letter != 0x0640;
+}
 
 std::vector<RichLetter> LettersOf(std::string_view text) {
     std::vector<RichLetter> letters;

@@ -61,8 +61,8 @@ protected:
 
 // With a tag, a number and a mark over a letter.
 TEST_F(TextTest, ArabicIsTheSameOnEveryRoad) {
-    const std::string typed = "شَاحِنة <b>رقم</b> 25 في الحلبة";
-    const std::string plain = "شَاحِنة رقم 25 في الحلبة";
+    const std::string typed = "شَاحِنة <b>رقم</b> 25 في الحلبة إلغاء";
+    const std::string plain = "شَاحِنة رقم 25 في الحلبة إلغاء";
     const std::string screen = OnScreen(plain);
     for (const float width : {kInfinity, 90.f}) {
         const Vec2 room{width, kInfinity};
