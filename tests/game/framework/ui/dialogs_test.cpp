@@ -130,6 +130,19 @@ TEST_F(DialogsTest, AQuestionWithoutAnswerIsANo) {
     EXPECT_EQ(ResultOf(again), false);
 }
 
+TEST_F(DialogsTest, LongMessagesLeaveRoomForTheButton) {
+    std::string story;
+    for (int i = 0; i < 400; i++) story += "something went wrong ";
+    DialogUtil::ShowInfoDialog(LanguageKey::Raw(story));
+    Run(0.5);
+    const auto root = Find::First<PopupDialog>()->Root();
+    const Rect plate = root->Find("plate")->World(), button = root->Find("buttons")->Find<doc::Button>()->World();
+    EXPECT_GE(plate.y, 0);
+    EXPECT_LE(plate.y + plate.height, 800);
+    EXPECT_GE(button.height, 60);
+    EXPECT_LE(button.y + button.height, plate.y + plate.height);
+}
+
 TEST_F(DialogsTest, AnyThreadMayAsk) {
     std::thread([] { DialogUtil::ShowInfoDialog(LanguageKey::Raw("From afar")); }).join();
     Run(0.1);
