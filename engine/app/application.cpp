@@ -121,6 +121,7 @@ int Run(AppInfo info) {
         options = Options::Of(info.arguments);
         info.headless |= options.headless;
         if (options.size != Size()) info.size = options.size;
+        if (!options.tour.empty() && TourBringsItsScene(options.tour)) info.firstScene = false;
         Start(std::move(info));
     } catch (const std::exception& failure) {
         Log::Error(std::string("The game cannot start: ") + failure.what());

@@ -78,6 +78,13 @@ const TourStep wait{"wait", &Wait}, picture{"picture", &TakePicture}, expectScen
 
 }  // namespace
 
+bool TourBringsItsScene(const Path& file) {
+    std::ifstream text(file);
+    for (std::string line; std::getline(text, line);)
+        if (const Words words = Split(line); !words.empty()) return words[0] == "load";
+    return false;
+}
+
 Task<bool> PlayTour(Path file, Path pictures) {
     pictureFolder = pictures;
     std::ifstream lines(file);

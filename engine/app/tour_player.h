@@ -10,4 +10,7 @@ namespace engine {
 // shows where.
 Task<bool> PlayTour(Path file, Path pictures);
 
+// Its first step loads a scene, so that the program's own first one is not wanted.
+bool TourBringsItsScene(const Path& file);
+
 }  // namespace engine

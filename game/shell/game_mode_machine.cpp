@@ -6,6 +6,8 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/data/store/database.h"
+#include "game/levels/career/game_mode_freestyle.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/names.h"
 #include "game/shell/factory/generator.h"
@@ -30,15 +32,16 @@ float GameModeMachine::GameplaySessionTime() {
 void GameModeMachine::OnAwake() {
     Loading = true;
     Loaded = isPaused = false;
-    GetObject().KeepAcrossLoads();
 }
 
 void GameModeMachine::OnStart() { StartGame().Forget(); }
 
 Task<> GameModeMachine::StartGame() {
+    if (startsGame) co_await Database::OpenAsync();
     started = true;
+    // Until there is a main menu, one drives at once.
+    if (startsGame) SetMode(std::make_shared<GameModeFreestyle>(1, false, true, false));
     Loaded = true;
-    co_return;
 }
 
 void GameModeMachine::OnUpdate() {
@@ -71,7 +74,10 @@ void GameModeMachine::Pause(bool pause) {
     }
 }
 
-void GameModeMachine::Describe(Type<GameModeMachine>& t) { t.Name("GameModeMachine").Base<Behaviour>(); }
+void GameModeMachine::Describe(Type<GameModeMachine>& t) {
+    t.Name("GameModeMachine").Base<Behaviour>();
+    t.Field("startsGame", &GameModeMachine::startsGame);
+}
 
 // expect mode GameModeMainMenu: waits until the game has settled in it
 static Task<> ExpectMode(std::vector<std::string> words) {

@@ -17,6 +17,7 @@ class GameModeMachine final : public engine::Behaviour {
 public:
     static GameModeMachine* Instance();  // nullptr: this scene has none
 
+    bool startsGame = false;             // begins with the first mode by itself
     std::shared_ptr<GameModeBase> mode;  // during a switch already the next one
 
     // The newest request wins: of several that wait, only the last is carried out. Ends when that has happened, or was

@@ -1,26 +1,20 @@
 #include "game/shell/test_drive.h"
 
-#include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/core/task.h"
-#include "engine/physics/body.h"
 #include "engine/render/camera.h"
-#include "engine/render/light.h"
 #include "engine/scene/find.h"
-#include "engine/scene/instantiate.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/records/database_assets.h"
-#include "game/driving/cameras/settings_game.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/rendering/projected_shadow.h"
+#include "game/levels/career/truck_view.h"
 #include "game/shell/factory/generator.h"
 #include "game/ui/menus/pause_menu.h"
 
@@ -54,8 +48,9 @@ void TestDrive::PlaceTruck(const Transform& start) {
     truck->MoveToGround(start.Position(), start.Rotation());
     truck->SettleOnSprings();
     truck->trickController->Enable();
-    PlaceShadow();
-    PlaceCameras();
+    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
+    const SceneObject* const places = Find::ByName("LevelCameras");
+    ViewTruck(*truck, places ? &places->GetTransform() : nullptr);
     auto* tricks = Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>();
     tricks->Initialise(*truck);
     tricks->SetVisibility(true);
@@ -70,26 +65,6 @@ void TestDrive::MakePauseMenu() {
     UIPause::SetDelegate([home = GetObject().InScene().Path()](PauseMenuAction action) {
         if (action == PauseMenuAction::Restart) Scenes::Load(home, LoadMode::Replace).Forget();
     });
-}
-
-void TestDrive::PlaceCameras() {
-    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
-    const SceneObject* const places = Find::ByName("LevelCameras");
-    if (places) SettingsGame::CreateCameras(*truck, places->GetTransform(), false);
-    else SettingsGame::CreateCameras(*truck, std::span<const Vec3>(), false);
-    truck->ChangePreferredCamera();
-}
-
-void TestDrive::PlaceShadow() {
-    Light* const sun = Lighting::Sun();
-    const ProjectedShadow::Settings settings{
-        .resolution = 1024,
-        .distance = 12,
-        .ignoreMask = ~Layers::Mask({"Ground"}),
-        .cullingMask = Layers::Mask({"TransparentFX", "Truck", "Shadow", "EventParticipant"}),
-        .mode = ProjectedShadowMode::Aliased,
-    };
-    ProjectedShadow::CreateOrRetarget(&truck->GetTransform(), sun ? &sun->GetTransform() : nullptr, settings, false);
 }
 
 void TestDrive::Describe(Type<TestDrive>& t) {

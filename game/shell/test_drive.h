@@ -24,8 +24,6 @@ public:
 private:
     engine::Task<void> Begin();
     void PlaceTruck(const engine::Transform& start);
-    void PlaceCameras();
-    void PlaceShadow();
     void MakePauseMenu();
 
     engine::Subscription pauseTapped;

@@ -1,0 +1,229 @@
+#include "game/levels/career/game_mode_freestyle.h"
+
+#include "engine/core/log.h"
+#include "engine/input/input.h"
+#include "engine/physics/body.h"
+#include "engine/render/camera.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/ui/sprite/label.h"
+#include "engine/ui/tween.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/records/truck_asset.h"
+#include "game/data/store/championships.h"
+#include "game/data/store/database.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/cameras/camera_follow.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/hud/start_lights.h"
+#include "game/driving/hud/timers.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/levels/career/freestyle_ranking.h"
+#include "game/levels/career/truck_view.h"
+#include "game/levels/objects/level.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/player_actions.h"
+#include "game/shell/time_texts.h"
+#include "game/ui/menus/jukebox.h"
+
+using namespace engine;
+using namespace engine::ui;
+
+namespace game {
+
+using enum GameModeFreestyleState;
+
+static constexpr const char *kGroup = "GameModeFreestyle", *kDriveGroup = "ui_button_drive";
+static constexpr int kOpponents = 11;
+
+static const LevelAsset& KnownLevel(int oid) {
+    if (const LevelAsset* level = Database::Level(oid)) return *level;
+    throw ArgumentError("There is no level " + std::to_string(oid), "level");
+}
+
+GameModeFreestyle::GameModeFreestyle(int level, bool cameraPan, bool allowUnlocking, bool firstEvent)
+    : GameModeBase("GameModeFreestyle"),
+      levelAsset(KnownLevel(level)),
+      skipCameraPan(cameraPan),
+      allowUnlocking(allowUnlocking),
+      firstEvent(firstEvent) {
+    LevelAsset::Current = &levelAsset;
+    player = Database::Truck(Database::profile->truck);
+    competitors = Database::Trucks(kOpponents, true, player);
+    Database::SetDifficulties(competitors);
+}
+
+// ---- Before the start
+
+Task<> GameModeFreestyle::Open(GameModeMachine&) {
+    Jukebox::NextTrack();
+    Jukebox::SetVolume(80);
+    co_await Generator::Levels::Create(levelAsset.prefab, typeName);
+    Level* const level = Find::First<Level>();
+    if (!level) throw Error("The arena " + levelAsset.prefab + " has no level");
+
+    Generator::UI::CreateImmediate("ui_button_drive", kDriveGroup, "ui_button_drive")
+        .Get<UIButtonDrive>()
+        ->SetVisibility(false);
+    trick = Generator::UI::CreateImmediate("ui_trick", kGroup, "ui_trick").Get<UITrick>();
+    trick->SetVisibility(false);
+    LevelLoaded(*level);
+    VersusCameraOne();
+}
+
+static Quat Heading(const Transform& place) { return Quat::Euler({0, place.Rotation().Angles().y, 0}); }
+
+void GameModeFreestyle::LevelLoaded(Level& level) {
+    loadedLevel = &level;
+    level.Initialise(EventInfoType::Freestyle, false, true);
+    std::vector<TruckAsset*> others = competitors;
+    std::erase(others, player);
+    level.ShowLineup(others);
+    const Transform& start = *level.freestyleStartPosition;
+    TruckLoaded(Generator::Trucks::Create("player", *player, start.Position(), Heading(start), {.loadDamage = true}));
+}
+
+void GameModeFreestyle::TruckLoaded(CarController& truck) {
+    controller = &truck;
+    Generator::Trucks::PlayerTruck = &truck;
+    truck.Initialise(true);
+    const Transform& start = *loadedLevel->freestyleStartPosition;
+    truck.MoveToGround(start.Position(), Heading(start));
+    truck.SettleOnSprings();
+    ViewTruck(truck);
+}
+
+void GameModeFreestyle::VersusCameraOne() {
+    State = StartingCameras;
+    view = Camera::Main();
+    PanTo(0, 2, 1, &GameModeFreestyle::VersusCameraTwo);
+}
+
+void GameModeFreestyle::VersusCameraTwo() { PanTo(1, 3, 0, &GameModeFreestyle::BeginFreestyle); }
+
+// The camera leaves the truck alone meanwhile.
+void GameModeFreestyle::PanTo(std::size_t from, std::size_t to, float delay, void (GameModeFreestyle::*then)()) {
+    if (State != StartingCameras || !view) return;
+    if (auto* follow = view->GetObject().Get<CameraFollow>()) follow->SetEnabled(false);
+    const Transform &start = *loadedLevel->startingCamerasStartPoint.at(from),
+                    &end = *loadedLevel->startingCamerasEndPoint.at(to);
+    Transform& eye = view->GetTransform();
+    eye.SetPose(start.Position(), start.Rotation());
+    const TweenOptions pan{.seconds = loadedLevel->startingCameraSpeed, .ease = Ease::Linear, .delay = delay};
+    MoveTo(eye, end.Position(), pan);
+    TurnTo(eye, end.Rotation(), pan, [self = weak_from_this(), then] {
+        const auto mode = std::static_pointer_cast<GameModeFreestyle>(self.lock());
+        if (mode && State == StartingCameras) (mode.get()->*then)();
+    });
+}
+
+// The pan is over, or was skipped.
+void GameModeFreestyle::BeginFreestyle() {
+    if (State != StartingCameras) return;
+    State = Freestyle;
+    StopTweens(view->GetTransform());
+    if (auto* follow = view->GetObject().Get<CameraFollow>()) follow->SetEnabled(true);
+    trick->SetVisibility(true);
+
+    lights = Generator::UI::CreateImmediate("ui_lights", kGroup, "ui_lights").Get<UILightSimple>();
+    lights->PlaceOverLeftButtons();
+    lights->AddLightChangedDelegate([this](UILightSimple::Lights now) {
+        if (now == UILightSimple::Lights::Go) StartFreestyle();
+    });
+    lights->Set(UILightSimple::Lights::None);
+    lights->Show(0.5f, 1);
+
+    iphone = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
+    controller->AddController(iphone);
+    UIButtonDrive::Instance()->SetVisibility(true);
+    UIButtonDrive::Instance()->Hud().SetVisible(DriveControl::Respawn, false);
+    iphone->Initialise(*controller);
+    iphone->AllowInput = false;
+
+    timer = trick->timer;
+    timeUp = timer->timerEvent.Add([this](UITimerEventEnum event) {
+        if (event == UITimerEventEnum::Stopped) End();
+    });
+    timer->TimerText()->Set(TimeHelperS::MMSS(float(levelAsset.allowedTime)));
+    controller->trickController->Enable();
+}
+
+// ---- The run
+
+void GameModeFreestyle::StartFreestyle() {
+    iphone->AllowInput = true;
+    lights->Hide(0.5f, 1.5f);
+    Delay(0.5f, [] {
+        if (auto* controls = UIButtonDrive::Instance()) controls->Hud().SetVisible(DriveControl::Respawn, true);
+    });
+    timer->StartTimer(levelAsset.allowedTime, false);
+    trick->Initialise(*controller);
+}
+
+void GameModeFreestyle::ManualUpdate(GameModeMachine&) {
+    const bool tapped =
+        std::ranges::any_of(Input::Touches(), [](const Touch& touch) { return touch.phase == TouchPhase::Began; });
+    if (!tapped && !PlayerActions::Select.IsDown()) return;
+    if (State == StartingCameras) BeginFreestyle();
+    else if (State == AddingScore) Continue();
+}
+
+void GameModeFreestyle::Respawn() {
+    if (controller) controller->Respawn(true);
+}
+
+// ---- After it
+
+void GameModeFreestyle::End() {
+    controller->trickController->StickTrick();
+    State = Screenshot;
+    controller->AddController(std::make_shared<InputNone>());
+    timer->SetVisibility(false);
+    UIButtonDrive::Instance()->SetVisibility(false);
+    trick->EndScore();
+    EndFreestyle();
+}
+
+void GameModeFreestyle::EndFreestyle() {
+    if (State == AddingScore || !timer) return;
+    timeUp.End();
+    State = AddingScore;
+    trick->SetVisibility(false);
+
+    const TrickMachine& tricks = *controller->trickController;
+    const FreestyleResults event(0, levelAsset.OID);
+    const FreestyleRanking ranking = RankFreestyle(levelAsset, competitors, *player, forfeit ? 0 : tricks.Total, event);
+    Database::SetFreestyleScore(ranking.player);
+    if (ranking.playerPosition == 0 && allowUnlocking) levelUnlocked = Database::SetUnlockedLevel(levelAsset.OID + 1);
+    ShowResults(ranking, FreestyleWinnings(levelAsset, ranking.player, tricks.StuckTricks));
+}
+
+void GameModeFreestyle::ShowResults(const FreestyleRanking& ranking, const Winnings& winnings) {
+    Log::Info("Position " + std::to_string(ranking.playerPosition + 1) + ", " + std::to_string(winnings.money));
+}
+
+// Until there is a garage, the next run follows.
+void GameModeFreestyle::Continue() {
+    const int next = levelAsset.OID + (levelUnlocked ? 1 : 0);
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(next, false, true, false));
+}
+
+Task<> GameModeFreestyle::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+    timeUp.End();
+    if (controller) controller->DeInitialise(true);
+    Generator::Trucks::ClearAll();
+    Generator::Levels::ClearAll();
+    Generator::UI::ClearAllFromType(kDriveGroup);
+    Generator::UI::ClearAllFromType(kGroup);
+    co_return;
+}
+
+}  // namespace game

@@ -1,0 +1,118 @@
+#include "game/levels/objects/level.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/audio/source.h"
+#include "engine/physics/collider.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/shell/factory/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+void Level::OnAwake() {
+    if (disableAudioSourceOnLoad)
+        for (AudioSource* source : GetAll<AudioSource>(Where::Below)) source->SetEnabled(false);
+}
+
+void Level::Initialise(EventInfoType type, bool, bool overrideLines) {
+    Current = this;
+    for (AudioSource* source : GetAll<AudioSource>(Where::Below)) source->SetEnabled(true);
+    if (overrideLines) {
+        const std::size_t lane = type == EventInfoType::SideBySide ? 1 : 0;
+        player = playerRaceLines.at(lane);
+        competitor = competitorRaceLines.at(lane);
+    }
+    ShowTrackFor(type);
+}
+
+void Level::ShowTrackFor(EventInfoType type) {
+    if (!raceTrack) return;
+    const Ref<Material>* const materials[] = {&dragTrackMaterial, &freestyleTrackMaterial, &sideBySideTrackMaterial};
+    if (Material* material = materials[std::size_t(type)]->Get())
+        raceTrack->SetSharedMaterial(material, raceTrackMaterialIndex);
+}
+
+void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
+    for (const Parked& parked : lineupTrucks)
+        if (parked.truck) Destroy(&parked.truck->GetObject());
+    lineupTrucks.clear();
+    if (!lineup) return;
+    const auto places = lineup->Children();
+    for (std::size_t i = 0; i < std::min(places.size(), trucks.size()); i++) Park(*trucks[i], *places[i]);
+}
+
+// Lowest of what is seen of it, without its shadow.
+static std::optional<float> Lowest(const SceneObject& object) {
+    const uint32_t shadow = engine::Layers::Mask({"Shadow"});
+    std::optional<float> lowest;
+    for (const MeshRenderer* renderer : object.GetAll<MeshRenderer>(Where::Below)) {
+        if (!renderer->Enabled() || shadow >> renderer->GetObject().Layer() & 1) continue;
+        const float low = renderer->WorldBounds().Min().y;
+        lowest = std::min(lowest.value_or(low), low);
+    }
+    return lowest;
+}
+
+void Level::Park(TruckAsset& asset, Transform& place) {
+    CarController& truck = Generator::Trucks::Create("lineup_" + std::to_string(asset.OID), asset, place.Position(),
+                                                     place.Rotation(), {.isUIPreview = true, .trackForCleanup = false});
+    Transform& pose = truck.GetTransform();
+    pose.SetParent(&place, Keep::World);
+    for (Collider* collider : truck.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(true);
+    if (const auto lowest = Lowest(truck.GetObject()))
+        pose.SetPosition(pose.Position() + Vec3::Up() * (place.Position().y - *lowest));
+    lineupTrucks.push_back({asset.OID, &truck});
+}
+
+void Level::HideFromLineup(int truckOID) {
+    for (const Parked& parked : lineupTrucks)
+        if (parked.truck) parked.truck->GetObject().SetActive(parked.oid != truckOID);
+}
+
+Bounds Level::WorldBounds() const {
+    return raceTrack ? raceTrack->WorldBounds() : Bounds{GetTransform().Position(), {75, 75, 75}};
+}
+
+bool Level::SetPlayerRaceLines(std::span<const Ref<DragLine>> lines) {
+    if (lines.size() < playerRaceLines.size()) return false;
+    std::copy_n(lines.begin(), playerRaceLines.size(), playerRaceLines.begin());
+    return true;
+}
+
+void Level::Describe(Type<Level>& t) {
+    t.Name("Level").Base<Behaviour>();
+    t.Field("playerRaceLines", &Level::playerRaceLines);
+    t.Field("competitorRaceLines", &Level::competitorRaceLines);
+    t.Field("checker", &Level::checker);
+    t.Field("cameraTransform", &Level::cameraTransform);
+    t.Field("freestyleStartPosition", &Level::freestyleStartPosition);
+    t.Field("startingCamerasStartPoint", &Level::startingCamerasStartPoint);
+    t.Field("startingCamerasEndPoint", &Level::startingCamerasEndPoint);
+    t.Field("startingCameraSpeed", &Level::startingCameraSpeed);
+    t.Field("levelCameras", &Level::levelCameras);
+    t.Field("spawnPoints", &Level::spawnPoints);
+    t.Field("lineup", &Level::lineup);
+    t.Field("raceTrack", &Level::raceTrack);
+    t.Field("raceTrackMaterialIndex", &Level::raceTrackMaterialIndex);
+    t.Field("dragTrackMaterial", &Level::dragTrackMaterial);
+    t.Field("freestyleTrackMaterial", &Level::freestyleTrackMaterial);
+    t.Field("sideBySideTrackMaterial", &Level::sideBySideTrackMaterial);
+    t.Field("powerMultiplier", &Level::powerMultiplier);
+}
+
+void DragLine::Describe(Type<DragLine>& t) {
+    t.Name("DragLine").Base<Behaviour>();
+    t.Field("dragStart", &DragLine::dragStart);
+}
+
+}  // namespace game

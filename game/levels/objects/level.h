@@ -1,0 +1,70 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/core/shapes.h"
+#include "engine/scene/behaviour.h"
+#include "game/data/records/championship.h"
+
+namespace engine {
+class Material;
+class MeshRenderer;
+}  // namespace engine
+
+namespace game {
+
+class CarController;
+struct TruckAsset;
+
+// One lane of a race.
+class DragLine final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Transform> dragStart;
+
+    static void Describe(engine::Type<DragLine>&);
+};
+
+// The root of an arena of the career: the places that modes need. All are set by the arena's template.
+class Level final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Places = std::vector<Ref<engine::Transform>>;
+
+    Ref<DragLine> player, competitor;                                 // the lanes of this event
+    std::vector<Ref<DragLine>> playerRaceLines, competitorRaceLines;  // drag, side by side
+    Ref<engine::SceneObject> checker;
+    Ref<engine::Transform> cameraTransform, freestyleStartPosition;
+    Places startingCamerasStartPoint, startingCamerasEndPoint, levelCameras, spawnPoints;
+    float startingCameraSpeed = 3;  // seconds for each look at the arena
+    Ref<engine::Transform> lineup;  // its children are where the event's other trucks stand
+    float powerMultiplier = 3.4f;   // of opponents
+    bool disableAudioSourceOnLoad = true;
+
+    Ref<engine::MeshRenderer> raceTrack;
+    int raceTrackMaterialIndex = 0;
+    Ref<engine::Material> dragTrackMaterial, freestyleTrackMaterial, sideBySideTrackMaterial;  // none: it keeps its own
+
+    static inline Ref<Level> Current;  // the one initialised last
+
+    void Initialise(EventInfoType, bool ignoreShadow, bool overrideLines);
+    void ShowLineup(std::span<TruckAsset* const>);  // as many as there are places for
+    void HideFromLineup(int truckOID);              // and shows all others
+    engine::Bounds WorldBounds() const;             // of the race track; without one, 150 m around the middle
+    bool SetPlayerRaceLines(std::span<const Ref<DragLine>>);
+
+    void OnAwake() override;
+    static void Describe(engine::Type<Level>&);
+
+private:
+    void ShowTrackFor(EventInfoType);
+    void Park(TruckAsset&, engine::Transform& place);
+
+    struct Parked {
+        int oid;
+        Ref<CarController> truck;
+    };
+    std::vector<Parked> lineupTrucks;
+};
+
+}  // namespace game
