@@ -7,6 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
 #include "game/levels/career/game_mode_freestyle.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/names.h"
@@ -17,6 +18,8 @@
 using namespace engine;
 
 namespace game {
+
+static constexpr int kFirstTruck = 7;
 
 GameModeMachine* GameModeMachine::Instance() {
     static Ref<GameModeMachine> known;
@@ -39,8 +42,11 @@ void GameModeMachine::OnStart() { StartGame().Forget(); }
 Task<> GameModeMachine::StartGame() {
     if (startsGame) co_await Database::OpenAsync();
     started = true;
-    // Until there is a main menu, one drives at once.
-    if (startsGame) SetMode(std::make_shared<GameModeFreestyle>(1, false, true, false));
+    if (startsGame) {
+        // Until there is a main menu where a new player buys his first truck, he gets one, and drives at once.
+        if (!Database::Truck(Database::profile->truck)) Database::profile->truck = kFirstTruck;
+        SetMode(std::make_shared<GameModeFreestyle>(1, false, true, false));
+    }
     Loaded = true;
 }
 
