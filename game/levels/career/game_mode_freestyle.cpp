@@ -19,13 +19,16 @@
 #include "game/driving/cameras/camera_follow.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
+#include "game/driving/hud/end_screen.h"
+#include "game/driving/hud/labels.h"
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/timers.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/career/freestyle_ranking.h"
+#include "game/framework/localization/ordinals.h"
+#include "game/framework/names.h"
 #include "game/levels/career/truck_view.h"
 #include "game/levels/objects/level.h"
 #include "game/shell/factory/generator.h"
@@ -33,9 +36,11 @@
 #include "game/shell/player_actions.h"
 #include "game/shell/time_texts.h"
 #include "game/ui/menus/jukebox.h"
+#include "game/ui/menus/pause_menu.h"
 
 using namespace engine;
 using namespace engine::ui;
+using engine::ui::sprite::Label;
 
 namespace game {
 
@@ -75,6 +80,10 @@ Task<> GameModeFreestyle::Open(GameModeMachine&) {
         ->SetVisibility(false);
     trick = Generator::UI::CreateImmediate("ui_trick", kGroup, "ui_trick").Get<UITrick>();
     trick->SetVisibility(false);
+    endScreen = Generator::UI::CreateImmediate("ui_end_screen", kGroup, "ui_end_screen").Get<UIEndScreen>();
+    endScreen->SetVisibility(false);
+    Generator::UI::CreateImmediate("ui_pause", kDriveGroup, "ui_pause");
+    pauseTapped = UIButtonDrive::Instance()->Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
     LevelLoaded(*level);
     VersusCameraOne();
 }
@@ -128,6 +137,7 @@ void GameModeFreestyle::PanTo(std::size_t from, std::size_t to, float delay, voi
 // The pan is over, or was skipped.
 void GameModeFreestyle::BeginFreestyle() {
     if (State != StartingCameras) return;
+    UIPause::SetDelegate([this](PauseMenuAction action) { InputPauseDelegate(action); });
     State = Freestyle;
     StopTweens(view->GetTransform());
     if (auto* follow = view->GetObject().Get<CameraFollow>()) follow->SetEnabled(true);
@@ -207,17 +217,57 @@ void GameModeFreestyle::EndFreestyle() {
 }
 
 void GameModeFreestyle::ShowResults(const FreestyleRanking& ranking, const Winnings& winnings) {
-    Log::Info("Position " + std::to_string(ranking.playerPosition + 1) + ", " + std::to_string(winnings.money));
+    endScreen->SetVisibility(true);
+    endScreen->ShowWinnings(winnings.money, winnings.sponsor, controller->damageController->Total(), "freestyle");
+    endScreen->OnCheckRacePosition(int(ranking.playerPosition) + 1);
+    if (ranking.playerPosition == 0) endScreen->pos = 1;
+
+    UIEndPositions& table = *endScreen->positions;
+    const std::size_t first =
+        std::clamp<std::size_t>(ranking.playerPosition, 2, 9) - 2;  // the player's row is among the five
+    for (std::size_t i = 0; i < table.item.size(); i++) ShowRow(*table.item[i], ranking, first + i);
+    const bool winnerHidden = ranking.playerPosition >= 3;
+    table.first->GetObject().SetActive(winnerHidden);
+    if (winnerHidden) ShowRow(*table.first, ranking, 0);
 }
 
-// Until there is a garage, the next run follows.
-void GameModeFreestyle::Continue() {
-    const int next = levelAsset.OID + (levelUnlocked ? 1 : 0);
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(next, false, true, false));
+static std::string Amount(int number) { return number ? Grouped(number) : "0"; }
+
+void GameModeFreestyle::ShowRow(UIEndPosition& row, const FreestyleRanking& ranking, std::size_t place) const {
+    const FreestyleResult& result = ranking.results.at(place);
+    for (Label* label : {row.position.Get(), row.score.Get(), row.points.Get()})
+        label->SetColour(result.isPlayer ? Colour{1, 1, 0, 1} : Colour::White());
+    const auto earnings = std::min<std::size_t>(std::size_t(result.position - 1), levelAsset.positionEarnings.size() - 1);
+    row.position->Set(ToFormattedOrdinal(int(place) + 1));
+    row.score->Set(Database::Truck(result.truck)->displayName);
+    row.points->Set(Amount(result.points));
+    row.cash->Set("$" + Amount(levelAsset.positionEarnings[earnings]));
 }
+
+void GameModeFreestyle::InputPauseDelegate(PauseMenuAction action) {
+    if (action == PauseMenuAction::Restart) Start(levelAsset.OID);
+    if (action != PauseMenuAction::EndRun) return;
+    forfeit = true;
+    lights->Stop();
+    controller->AddController(std::make_shared<InputNone>());
+    controller->trickController->CancelTrick();
+    controller->trickController->Disable();
+    UIButtonDrive::Instance()->SetVisibility(false);
+    EndFreestyle();
+}
+
+void GameModeFreestyle::Start(int level) {
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(level, true, true, false));
+}
+
+// To the next run, until there is a garage to go to.
+void GameModeFreestyle::Continue() { Start(levelAsset.OID + (levelUnlocked ? 1 : 0)); }
 
 Task<> GameModeFreestyle::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+    if (endScreen) endScreen->Finish();
     timeUp.End();
+    pauseTapped.End();
+    UIPause::RemoveDelegate();
     if (controller) controller->DeInitialise(true);
     Generator::Trucks::ClearAll();
     Generator::Levels::ClearAll();

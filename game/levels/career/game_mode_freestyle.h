@@ -14,10 +14,12 @@ namespace game {
 
 class InputiPhone;
 class Level;
+class UIEndPosition;
 class UIEndScreen;
 class UILightSimple;
 class UITimerCountDown;
 class UITrick;
+enum class PauseMenuAction;
 enum class UITimerEventEnum;
 struct LevelAsset;
 struct TruckAsset;
@@ -52,9 +54,12 @@ private:
     void End();
     void EndFreestyle();
     void Continue();
+    void InputPauseDelegate(PauseMenuAction);
+    static void Start(int level);
 
     void PanTo(std::size_t from, std::size_t to, float delay, void (GameModeFreestyle::*then)());
     void ShowResults(const FreestyleRanking&, const Winnings&);
+    void ShowRow(UIEndPosition&, const FreestyleRanking&, std::size_t place) const;
 
     const LevelAsset& levelAsset;
     TruckAsset* player = nullptr;
@@ -70,7 +75,7 @@ private:
     engine::Ref<UILightSimple> lights;
     engine::Ref<UIEndScreen> endScreen;
     std::shared_ptr<InputiPhone> iphone;
-    engine::Subscription timeUp;
+    engine::Subscription timeUp, pauseTapped;
 };
 
 }  // namespace game
