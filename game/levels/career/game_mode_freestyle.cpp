@@ -3,7 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/input/input.h"
 #include "engine/physics/body.h"
-#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -16,7 +16,7 @@
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/cameras/camera_follow.h"
+#include "game/driving/cameras/camera_static.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
@@ -31,6 +31,7 @@
 #include "game/framework/names.h"
 #include "game/levels/career/truck_view.h"
 #include "game/levels/objects/level.h"
+#include "game/shell/factory/cameras.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/player_actions.h"
@@ -47,6 +48,7 @@ namespace game {
 using enum GameModeFreestyleState;
 
 static constexpr const char *kGroup = "GameModeFreestyle", *kDriveGroup = "ui_button_drive";
+static constexpr const char* kPans[] = {"Pan 1", "Pan 2"};  // the cameras that show the arena before the start
 static constexpr int kOpponents = 11;
 
 static const LevelAsset& KnownLevel(int oid) {
@@ -82,7 +84,8 @@ Task<> GameModeFreestyle::Open(GameModeMachine&) {
     trick->SetVisibility(false);
     endScreen = Generator::UI::CreateImmediate("ui_end_screen", kGroup, "ui_end_screen").Get<UIEndScreen>();
     endScreen->SetVisibility(false);
-    Generator::UI::CreateImmediate("ui_pause", kDriveGroup, "ui_pause");
+    auto& pause = Generator::UI::CreateImmediate("ui_pause", kDriveGroup, "ui_pause");
+    pause.Get<UIPause>(Where::Below, Inactive::Include)->MainMenu().GetObject().SetActive(false);  // there is none yet
     pauseTapped = UIButtonDrive::Instance()->Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
     LevelLoaded(*level);
     VersusCameraOne();
@@ -95,7 +98,7 @@ void GameModeFreestyle::LevelLoaded(Level& level) {
     level.Initialise(EventInfoType::Freestyle, false, true);
     std::vector<TruckAsset*> others = competitors;
     std::erase(others, player);
-    level.ShowLineup(others);
+    if (!Graphics::Facts().software) level.ShowLineup(others);  // eleven trucks are too much for a processor to draw
     const Transform& start = *level.freestyleStartPosition;
     TruckLoaded(Generator::Trucks::Create("player", *player, start.Position(), Heading(start), {.loadDamage = true}));
 }
@@ -107,28 +110,29 @@ void GameModeFreestyle::TruckLoaded(CarController& truck) {
     const Transform& start = *loadedLevel->freestyleStartPosition;
     truck.MoveToGround(start.Position(), Heading(start));
     truck.SettleOnSprings();
-    ViewTruck(truck);
+    ViewTruck(truck, loadedLevel->levelCameras.front()->Parent());
+    for (const std::size_t pan : {0, 1}) {
+        const Transform& from = *loadedLevel->startingCamerasStartPoint.at(pan);
+        CameraBase& camera = Generator::Cameras::CreateStatic(kPans[pan], *loadedLevel, nullptr, 70, false);
+        camera.GetTransform().SetPose(from.Position(), from.Rotation());
+    }
 }
 
 void GameModeFreestyle::VersusCameraOne() {
     State = StartingCameras;
-    view = Camera::Main();
-    PanTo(0, 2, 1, &GameModeFreestyle::VersusCameraTwo);
+    Pan(0, 1, &GameModeFreestyle::VersusCameraTwo);
 }
 
-void GameModeFreestyle::VersusCameraTwo() { PanTo(1, 3, 0, &GameModeFreestyle::BeginFreestyle); }
+void GameModeFreestyle::VersusCameraTwo() { Pan(1, 0, &GameModeFreestyle::BeginFreestyle); }
 
-// The camera leaves the truck alone meanwhile.
-void GameModeFreestyle::PanTo(std::size_t from, std::size_t to, float delay, void (GameModeFreestyle::*then)()) {
-    if (State != StartingCameras || !view) return;
-    if (auto* follow = view->GetObject().Get<CameraFollow>()) follow->SetEnabled(false);
-    const Transform &start = *loadedLevel->startingCamerasStartPoint.at(from),
-                    &end = *loadedLevel->startingCamerasEndPoint.at(to);
-    Transform& eye = view->GetTransform();
-    eye.SetPose(start.Position(), start.Rotation());
-    const TweenOptions pan{.seconds = loadedLevel->startingCameraSpeed, .ease = Ease::Linear, .delay = delay};
-    MoveTo(eye, end.Position(), pan);
-    TurnTo(eye, end.Rotation(), pan, [self = weak_from_this(), then] {
+void GameModeFreestyle::Pan(std::size_t pan, float delay, void (GameModeFreestyle::*then)()) {
+    CameraBase* const camera = Generator::Cameras::Find(kPans[pan]);
+    if (State != StartingCameras || !camera) return;
+    Generator::Cameras::EnableCamera(kPans[pan]);
+    const Transform& end = *loadedLevel->startingCamerasEndPoint.at(pan + 2);
+    const TweenOptions options{.seconds = loadedLevel->startingCameraSpeed, .ease = Ease::Linear, .delay = delay};
+    MoveTo(camera->GetTransform(), end.Position(), options);
+    TurnTo(camera->GetTransform(), end.Rotation(), options, [self = weak_from_this(), then] {
         const auto mode = std::static_pointer_cast<GameModeFreestyle>(self.lock());
         if (mode && State == StartingCameras) (mode.get()->*then)();
     });
@@ -139,8 +143,8 @@ void GameModeFreestyle::BeginFreestyle() {
     if (State != StartingCameras) return;
     UIPause::SetDelegate([this](PauseMenuAction action) { InputPauseDelegate(action); });
     State = Freestyle;
-    StopTweens(view->GetTransform());
-    if (auto* follow = view->GetObject().Get<CameraFollow>()) follow->SetEnabled(true);
+    for (const char* pan : kPans) Generator::Cameras::DisableCamera(pan);
+    controller->ChangePreferredCamera();
     trick->SetVisibility(true);
 
     lights = Generator::UI::CreateImmediate("ui_lights", kGroup, "ui_lights").Get<UILightSimple>();
@@ -270,6 +274,7 @@ Task<> GameModeFreestyle::Close(GameModeMachine&, std::shared_ptr<GameModeBase>)
     UIPause::RemoveDelegate();
     if (controller) controller->DeInitialise(true);
     Generator::Trucks::ClearAll();
+    Generator::Cameras::ClearAll();
     Generator::Levels::ClearAll();
     Generator::UI::ClearAllFromType(kDriveGroup);
     Generator::UI::ClearAllFromType(kGroup);

@@ -6,10 +6,6 @@
 #include "game/levels/career/freestyle_ranking.h"
 #include "game/shell/game_mode_base.h"
 
-namespace engine {
-class Camera;
-}
-
 namespace game {
 
 class InputiPhone;
@@ -57,7 +53,7 @@ private:
     void InputPauseDelegate(PauseMenuAction);
     static void Start(int level);
 
-    void PanTo(std::size_t from, std::size_t to, float delay, void (GameModeFreestyle::*then)());
+    void Pan(std::size_t pan, float delay, void (GameModeFreestyle::*then)());
     void ShowResults(const FreestyleRanking&, const Winnings&);
     void ShowRow(UIEndPosition&, const FreestyleRanking&, std::size_t place) const;
 
@@ -69,7 +65,6 @@ private:
 
     engine::Ref<CarController> controller;
     engine::Ref<Level> loadedLevel;
-    engine::Ref<engine::Camera> view;
     engine::Ref<UITrick> trick;
     engine::Ref<UITimerCountDown> timer;
     engine::Ref<UILightSimple> lights;

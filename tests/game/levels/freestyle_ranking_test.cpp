@@ -1,0 +1,67 @@
+#include "game/levels/career/freestyle_ranking.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "game/data/records/level_asset.h"
+#include "game/data/records/truck_asset.h"
+
+namespace game {
+
+class FreestyleRankingTest : public testing::Test {
+protected:
+    FreestyleRankingTest() {
+        for (int i = 0; i < 12; i++) {
+            trucks[i].OID = i + 1;
+            trucks[i].difficulty = float(i) / 11;
+            field.push_back(&trucks[i]);
+        }
+        level.OID = 3;
+        level.maxFreestyleScore = 1000;
+    }
+
+    FreestyleRanking Rank(int score) const { return RankFreestyle(level, field, trucks[11], score, FreestyleResults(0, 3)); }
+
+    LevelAsset level;
+    TruckAsset trucks[12];
+    std::vector<TruckAsset*> field;
+};
+
+TEST_F(FreestyleRankingTest, EqualRunsMeetEqualOpponents) {
+    const FreestyleRanking ranking = Rank(700);
+    ASSERT_EQ(ranking.results.size(), 12u);
+    std::set<int> scores;
+    for (const FreestyleResult& result : ranking.results) {
+        EXPECT_LE(result.points, 1000);
+        EXPECT_GE(result.points, 590);
+        scores.insert(result.points);
+    }
+    EXPECT_GE(scores.size(), 11u);
+    EXPECT_EQ(ranking.results[0].points, 1000);  // the hardest one reaches the most there is
+    const FreestyleRanking again = Rank(700);
+    for (std::size_t i = 0; i < 12; i++) EXPECT_EQ(ranking.results[i].points, again.results[i].points);
+}
+
+// The payout is the better one then, but the table names the opponent first.
+TEST_F(FreestyleRankingTest, ADrawWithTheBest) {
+    const FreestyleRanking ranking = Rank(1000);
+    EXPECT_EQ(ranking.player.position, 1);
+    EXPECT_EQ(ranking.playerPosition, 1u);
+}
+
+TEST_F(FreestyleRankingTest, WinningsHaveLimits) {
+    struct Case {
+        int points, stuck, sponsor;
+    };
+    for (const Case& each : {Case{0, 0, 0}, {10'000, 1, 1000}, {10'000, 4, 250}, {2'000'000'000, 1, 5000}}) {
+        FreestyleResult result;
+        result.points = each.points;
+        result.position = 2;
+        const Winnings winnings = FreestyleWinnings(level, result, each.stuck);
+        EXPECT_EQ(winnings.money, 7500);
+        EXPECT_EQ(winnings.sponsor, each.sponsor) << each.points;
+    }
+}
+
+}  // namespace game
