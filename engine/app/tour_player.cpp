@@ -80,9 +80,10 @@ const TourStep wait{"wait", &Wait}, picture{"picture", &TakePicture}, expectScen
 
 bool TourBringsItsScene(const Path& file) {
     std::ifstream text(file);
-    for (std::string line; std::getline(text, line);)
-        if (const Words words = Split(line); !words.empty()) return words[0] == "load";
-    return false;
+    std::string line;
+    while (std::getline(text, line) && (line.empty() || line.starts_with("//"))) {
+    }
+    return line.starts_with("load scene ");
 }
 
 Task<bool> PlayTour(Path file, Path pictures) {

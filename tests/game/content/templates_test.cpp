@@ -10,7 +10,7 @@ namespace {
 
 class TemplatesTest : public EngineTest {
 protected:
-    TemplatesTest() : EngineTest({.content = {"content"}, .pictures = false}) {}
+    TemplatesTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 };
 
 // Also finds every name in a file that means nothing.
@@ -35,6 +35,7 @@ TEST_F(TemplatesTest, ScenesLoadWithoutAWarning) {
     int scenes = 0;
     for (const std::string& name : Assets::Names("")) {
         if (!name.ends_with(".scene") && !name.ends_with(".level")) continue;
+        if (name.ends_with("Scenes/Start.scene") || name.ends_with("Scenes/Game.scene")) continue;  // they start the game
         Task<Scene> load = Scenes::Load(name.substr(0, name.rfind('.')), LoadMode::Replace);
         for (int frame = 0; frame < 100 && !load.Done(); frame++) Frame();
         Run(0.2);

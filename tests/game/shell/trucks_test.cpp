@@ -15,7 +15,7 @@ using Generator::Trucks;
 
 class TrucksTest : public EngineTest {
 protected:
-    TrucksTest() : EngineTest({.content = {"content"}, .pictures = false}) {}
+    TrucksTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
     ~TrucksTest() override { Trucks::ClearAll(); }
 
     const TruckAsset& asset = *DatabaseAssets::TryGetTruck(74);
