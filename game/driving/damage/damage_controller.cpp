@@ -89,6 +89,9 @@ void DamageController::BodyCollision(const Collision& collision) {
 void DamageController::BodyScrape(const Collision& collision) {
     if (damageTargets.empty() || collision.points.empty() || !Time::Reached(_nextBodyScrapeTime)) return;
     _nextBodyScrapeTime = Time::Now() + kScrapeInterval;
+    Vec3 points, normals;
+    int scraped = 0;
+    float fastest = 0;  // m/s
     for (const ContactPoint& contact : collision.points) {
         const auto slide = SlideAt(collision, contact);
         if (!slide) continue;
@@ -100,8 +103,15 @@ void DamageController::BodyScrape(const Collision& collision) {
             };
             if (!nearest || away(*target) < away(*nearest)) nearest = target.Get();
         }
-        if (nearest) nearest->ScrapeAt(contact.point, Normalise(*slide), contact.normal, Length(*slide), {});
+        if (!nearest) continue;
+        nearest->ScrapeAt(contact.point, Normalise(*slide), contact.normal, Length(*slide), {});
+        scraped++;
+        points += contact.point;
+        normals += contact.normal;
+        fastest = std::max(fastest, Length(*slide));
     }
+    if (carController && fastest > 1 && Dot(normals, normals) > 1e-6f)
+        carController->AddBodyScuff(points / float(scraped), Normalise(normals), fastest);
 }
 
 void DamageController::ForwardImpact(const TruckImpact& impact) {
