@@ -1,5 +1,6 @@
 #include "game/levels/career/game_mode_freestyle.h"
 
+#include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/input/input.h"
 #include "engine/physics/body.h"
@@ -100,7 +101,8 @@ void GameModeFreestyle::LevelLoaded(Level& level) {
     std::erase(others, player);
     if (!Graphics::Facts().software) level.ShowLineup(others);  // eleven trucks are too much for a processor to draw
     const Transform& start = *level.freestyleStartPosition;
-    TruckLoaded(Generator::Trucks::Create("player", *player, start.Position(), Heading(start), {.loadDamage = true}));
+    // Each run has a sound truck as long as there is no garage to repair it in.
+    TruckLoaded(Generator::Trucks::Create("player", *player, start.Position(), Heading(start)));
 }
 
 void GameModeFreestyle::TruckLoaded(CarController& truck) {
@@ -206,6 +208,12 @@ void GameModeFreestyle::End() {
     EndFreestyle();
 }
 
+static void CountTopThree() {
+    constexpr const char* kKey = "TOP_3_WINS";
+    Preferences::Set(kKey, Preferences::Int(kKey) + 1);
+    Preferences::Save();
+}
+
 void GameModeFreestyle::EndFreestyle() {
     if (State == AddingScore || !timer) return;
     timeUp.End();
@@ -216,7 +224,10 @@ void GameModeFreestyle::EndFreestyle() {
     const FreestyleResults event(0, levelAsset.OID);
     const FreestyleRanking ranking = RankFreestyle(levelAsset, competitors, *player, forfeit ? 0 : tricks.Total, event);
     Database::SetFreestyleScore(ranking.player);
-    if (ranking.playerPosition == 0 && allowUnlocking) levelUnlocked = Database::SetUnlockedLevel(levelAsset.OID + 1);
+    const int next = levelAsset.OID + 1;
+    if (ranking.playerPosition == 0 && allowUnlocking && Database::Level(next))
+        levelUnlocked = Database::SetUnlockedLevel(next);
+    if (ranking.playerPosition < 3 && !firstEvent) CountTopThree();
     ShowResults(ranking, FreestyleWinnings(levelAsset, ranking.player, tricks.StuckTricks));
 }
 
@@ -272,7 +283,7 @@ Task<> GameModeFreestyle::Close(GameModeMachine&, std::shared_ptr<GameModeBase>)
     timeUp.End();
     pauseTapped.End();
     UIPause::RemoveDelegate();
-    if (controller) controller->DeInitialise(true);
+    if (controller) controller->DeInitialise();
     Generator::Trucks::ClearAll();
     Generator::Cameras::ClearAll();
     Generator::Levels::ClearAll();
