@@ -19,6 +19,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/shell/factory/generator.h"
 #include "game/shell/layers.h"
 #include "game/shell/sound_manager.h"
 
@@ -33,17 +34,6 @@ constexpr int kBareRimLayer = 31;
 constexpr const char* kLooseTyre = "LooseTyre";
 
 bool Holds(uint32_t mask, int layer) { return mask >> layer & 1; }
-
-PhysicsMaterial& AxleGrind() {
-    static Ref<PhysicsMaterial> shared;
-    if (!shared) {
-        shared = &PhysicsMaterial::Create("AxleGrind");
-        shared->dynamicFriction = 0.55f;
-        shared->staticFriction = 0.7f;
-        shared->bounceRule = Combine::Minimum;
-    }
-    return *shared;
-}
 
 // What a wheel has for a collider is its bare rim. One that is off still has its tyre, and rolls on that: a drum along x.
 void AddTyre(Wheel& wheel) {
@@ -233,14 +223,14 @@ void DamageController::TakeOff(int corner, Wheel& wheel) {
         state.tireTrigger = tyre->Trigger();
         state.tireMat = tyre->Material();
         tyre->SetTrigger(false);
-        tyre->SetMaterial(&AxleGrind());
+        tyre->SetMaterial(&Generator::Trucks::AxleGrind());
     }
     if (MeshCollider* rim = wheel.tireOffCollider.Get()) {
         state.offEnabled = rim->Enabled();
         state.offLayer = rim->GetObject().Layer();
         state.offMat = rim->Material();
         rim->GetObject().SetLayer(kBareRimLayer);
-        rim->SetMaterial(&AxleGrind());
+        rim->SetMaterial(&Generator::Trucks::AxleGrind());
         rim->SetEnabled(true);
     }
     AddTyre(wheel);

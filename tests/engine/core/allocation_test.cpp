@@ -1,23 +1,10 @@
 #include <gtest/gtest.h>
 
-#include <atomic>
-#include <cstdlib>
-#include <new>
-
 #include "engine/core/loop.h"
 #include "engine/core/task.h"
+#include "tests/allocations.h"
 
-#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they count for themselves
-
-static std::atomic<int> allocations = 0;
-
-void* operator new(std::size_t size) {
-    allocations++;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+#ifdef COUNTS_ALLOCATIONS
 
 namespace engine {
 namespace {
