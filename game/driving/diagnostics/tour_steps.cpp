@@ -49,6 +49,7 @@ struct Reading {
 constexpr Reading kReadings[] = {
     {"speed", [](const CarController& truck) { return truck.veloKmh; }},                       // km/h
     {"height", [](const CarController& truck) { return truck.GetTransform().Position().y; }},  // metres
+    {"north", [](const CarController& truck) { return truck.GetTransform().Position().z; }},   // metres
     {"tilt", [](const CarController& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
     {"spin", [](const CarController& truck) { return truck.absAngularVelocityY; }},            // rad/s
     {"wheels", [](const CarController& truck) { return float(truck.trickController->OnGroundWheels); }},  // on the ground
@@ -75,6 +76,28 @@ Task<> Expect(std::vector<std::string> words) {
         if (Time::Now() > latest) throw Error(fmt::format("The truck's {} is {}", words[0], now));
         co_await NextFrame();
     }
+}
+
+// expect flight 2 5: waits until it flies, and rises so many metres. They must be those that its speed upwards gives.
+// In the air a truck also carries the weight of its wheels, but not their mass.
+Task<> ExpectFlight(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say the least and the most metres");
+    constexpr float kGravity = 9.81f, kTolerance = 0.25f;
+    const auto rising = [] { return PlayerTruck().chassis->Velocity().y; };
+    const double latest = Time::Now() + kPatience;
+    while (PlayerTruck().trickController->OnGroundWheels > 0 || rising() < 1) {
+        if (Time::Now() > latest) throw Error("The truck does not fly");
+        co_await NextFrame();
+    }
+    const CarController& truck = PlayerTruck();
+    const float bodies = truck.chassis->Mass() + truck.front->Mass() + truck.back->Mass();
+    const float expected = rising() * rising() / (2 * kGravity * truck.TotalWeight() / bodies);
+    const float from = truck.GetTransform().Position().y;
+    while (rising() > 0) co_await NextFrame();
+    const float risen = PlayerTruck().GetTransform().Position().y - from;
+    Log::Info(fmt::format("The truck rose {:.2f} m; its speed gives {:.2f} m", risen, expected));
+    if (std::fabs(risen - expected) > kTolerance * expected) throw Error("Its speed does not give this height");
+    if (risen < Number(words[0]) || risen > Number(words[1])) throw Error("This is too low or too high");
 }
 
 // place truck PlayerDrag/Start: on the ground there
@@ -120,8 +143,8 @@ Task<> Report(std::vector<std::string>) {
     co_return;
 }
 
-const TourStep expect{"expect truck", &Expect}, place{"place truck", &Place}, push{"push truck", &PushIt},
-    scrape{"scrape truck", &Scrape}, report{"report truck", &Report};
+const TourStep expect{"expect truck", &Expect}, expectFlight{"expect flight", &ExpectFlight}, place{"place truck", &Place},
+    push{"push truck", &PushIt}, scrape{"scrape truck", &Scrape}, report{"report truck", &Report};
 
 }  // namespace
 }  // namespace game
