@@ -137,8 +137,21 @@ Task<> PressPad(std::vector<std::string> words) {
     throw ArgumentError("Say one button: PadA, PadDown");
 }
 
+// lean RightTrigger 1: a stick or trigger, which stays there
+Task<> Lean(std::vector<std::string> words) {
+    static constexpr std::string_view kAxes[] = {"LeftX", "LeftY", "RightX", "RightY", "LeftTrigger", "RightTrigger"};
+    const auto axis = words.size() == 2 ? std::ranges::find(kAxes, words[0]) : std::end(kAxes);
+    const std::optional<float> value = axis != std::end(kAxes) ? Number(words[1]) : std::nullopt;
+    if (!value) throw ArgumentError("Say a stick or trigger, and how far: LeftX -1");
+    PadState state;
+    state.axes[axis - std::begin(kAxes)] = *value;
+    OwnDevice<Pad>("TourPad").Queue(state);
+    co_await Frames(2);
+}
+
 const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap}, point{"point", &Point},
-    click{"click", &Click}, drag{"drag", &Drag}, roll{"roll", &Roll}, type{"type", &TypeText}, pad{"pad", &PressPad};
+    click{"click", &Click}, drag{"drag", &Drag}, roll{"roll", &Roll}, type{"type", &TypeText}, pad{"pad", &PressPad},
+    lean{"lean", &Lean};
 
 }  // namespace
 }  // namespace engine
