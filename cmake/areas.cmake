@@ -13,6 +13,7 @@ function(area folder)
     endif()
     add_library(${name} OBJECT ${sources})
     target_link_libraries(${name} PUBLIC ${area_USES})
+    target_precompile_headers(${name} REUSE_FROM standard_headers)
     set(all_areas ${all_areas} ${name} CACHE INTERNAL "")
 endfunction()
 
