@@ -2,20 +2,13 @@
 //     sound
 //       motor rpm=1050 load=0.12 seconds=2.4
 //       struck size=1 hard=0.5 ring=0.5 debris=1 tones=34
-#include <bit>
-#include <cmath>
-#include <cstring>
-
 #include "content/make/recipe.h"
 #include "content/make/sound/voices.h"
 
 namespace game::make {
 namespace {
 
-using engine::Bytes;
 using engine::Vec2;
-
-constexpr float kAverage = 0.126f, kPeak = 0.89f;  // -18 and -1 dB
 
 // One value, or where it begins and ends.
 Vec2 Range(const Node& line, std::string_view field, Vec2 otherwise) {
@@ -69,6 +62,7 @@ Samples ReadCrowd(const Node& line) {
     crowd.seconds = line.Get("seconds", crowd.seconds);
     crowd.voices = line.Get("voices", crowd.voices);
     crowd.excitement = line.Get("excitement", crowd.excitement);
+    crowd.cheers = line.Get("cheers", crowd.cheers);
     crowd.seed = line.Get("seed", crowd.seed);
     return Play(crowd);
 }
@@ -77,30 +71,6 @@ constexpr struct {
     std::string_view word;
     Samples (*read)(const Node&);
 } kKinds[] = {{"motor", ReadMotor}, {"struck", ReadStruck}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
-
-// A plain wave file: unlike packed ones, equal sounds give equal bytes.
-Bytes Wave(const Samples& sound) {
-    static_assert(std::endian::native == std::endian::little);
-    const uint32_t size = uint32_t(sound.size() * 2);
-    struct {
-        char riff[4] = {'R', 'I', 'F', 'F'};
-        uint32_t rest;
-        char wave[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
-        uint32_t length = 16;
-        uint16_t plain = 1, channels = 1;
-        uint32_t rate = kRate, bytes = kRate * 2;
-        uint16_t frame = 2, bits = 16;
-        char data[4] = {'d', 'a', 't', 'a'};
-        uint32_t size;
-    } head{.rest = 36 + size, .size = size};
-    Bytes file(sizeof head + size);
-    std::memcpy(file.data(), &head, sizeof head);
-    for (std::size_t i = 0; i < sound.size(); i++) {
-        const int16_t sample = int16_t(engine::RoundToInt(std::clamp(sound[i], -1.f, 1.f) * 32767));
-        std::memcpy(file.data() + sizeof head + 2 * i, &sample, 2);
-    }
-    return file;
-}
 
 const engine::Maker sound{".sound", 2, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");

@@ -22,6 +22,10 @@ public:
     static void PlayRandomPlasticHit(engine::Vec3 at);
     static void PlayRandomRubberHit(engine::Vec3 at);
 
+    // What the player has chosen, 0 to 1.
+    static float SoundVolume() { return 1; }
+    static float MusicVolume() { return 1; }
+
     static void Prewarm();  // loads them
 
     void OnAwake() override;

@@ -26,7 +26,7 @@ void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
             phase -= std::floor(phase);
             float spoken = 0;
             for (int k = 0; k < 2; k++) {  // a state-variable filter
-                const float f = 2 * std::sin(kTurn / 2 * mouth[k] / kRate);
+                const float f = kTurn * mouth[k] / kRate;
                 low[k] += f * high[k];
                 high[k] += f * (pulse - low[k] - 0.12f * high[k]);
                 spoken += high[k];
@@ -34,6 +34,49 @@ void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
             sound[(first + i) % count] += spoken * std::sin(kTurn / 2 * share) * (0.3f + 0.7f * Dice(voice, 9));
         }
     }
+}
+
+// Hands, each pair with a pitch and a pace of its own.
+void AddClapping(Samples& sound, const Crowd& crowd) {
+    for (int hands = 0; hands < crowd.voices; hands++) {
+        const float every = 0.2f + 0.14f * Dice(hands, crowd.seed, 3), loud = 0.15f + 0.9f * std::pow(Dice(hands, 4), 3.f);
+        Hiss hiss(hands + crowd.seed);
+        LowPass top(1400 + 2200 * Dice(hands, 5)), bottom(700);
+        for (float at = 0.4f + 1.2f * Dice(hands, 6); at < crowd.seconds - 0.05f; at += every * (1 + 0.1f * hiss())) {
+            float left = loud;
+            for (std::size_t i = std::size_t(at * kRate); left > 0.01f; i++, left *= 0.996f) {
+                const float x = top(hiss());
+                sound[i] += left * (x - bottom(x));
+            }
+        }
+    }
+}
+
+void AddWhistles(Samples& sound, const Crowd& crowd) {
+    for (int whistle = 0; whistle < int(9 * crowd.excitement); whistle++) {
+        const int length = int(kRate * (0.35f + 0.6f * Dice(whistle, crowd.seed, 7)));
+        const int first = int(0.6f * Dice(whistle, crowd.seed, 8) * float(sound.size()));
+        const float hertz = 1900 + 900 * Dice(whistle, crowd.seed, 9);
+        float phase = 0;
+        for (int i = 0; i < length && first + i < int(sound.size()); i++) {
+            const float share = float(i) / float(length), swell = Step(0, 0.2f, share) * Step(1, 0.7f, share);
+            phase = std::fmod(phase + kTurn * hertz * (0.75f + 0.25f * swell) / kRate, kTurn);
+            sound[std::size_t(first + i)] += 0.07f * swell * std::sin(phase);
+        }
+    }
+}
+
+void Cheer(Samples& sound, const Crowd& crowd) {
+    const auto shape = [&](float rise, float fall) {  // shares of its length
+        for (std::size_t i = 0; i < sound.size(); i++) {
+            const float share = float(i) / float(sound.size());
+            sound[i] *= Step(0, rise, share) * Step(1, fall, share);
+        }
+    };
+    shape(0.07f, 0.2f);
+    AddClapping(sound, crowd);  // outlasts the voices
+    AddWhistles(sound, crowd);
+    shape(0.01f, 0.55f);
 }
 
 }  // namespace
@@ -51,6 +94,7 @@ Samples Play(const Crowd& crowd) {
             if (pass == 1) x += (0.5f + crowd.excitement) * (roar - deep(roar));
         }
     }
+    if (crowd.cheers) Cheer(sound, crowd);
     return sound;
 }
 

@@ -3,12 +3,15 @@
 #include <cstdint>
 #include <vector>
 
+#include "engine/core/bytes.h"
+
 // What all sounds are made of: one channel of floats, 48,000 a second.
 namespace game::make {
 
 using Samples = std::vector<float>;
 inline constexpr int kRate = 48'000;
 inline constexpr float kTurn = 6.2831853f;
+inline constexpr float kAverage = 0.126f, kPeak = 0.89f;  // of all that is made: -18 and -1 dB
 
 // Chance as a sound: -1 to 1. Equal seeds give equal noise.
 class Hiss {
@@ -48,5 +51,7 @@ private:
 
 void Fade(Samples&, int in, int out);             // over so many samples
 void Level(Samples&, float average, float peak);  // as loud as that on average, but never beyond the peak
+
+engine::Bytes Wave(const Samples&);  // a plain wave file: unlike packed ones, equal sounds give equal bytes
 
 }  // namespace game::make

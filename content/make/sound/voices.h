@@ -43,6 +43,7 @@ struct Crowd {
     float seconds = 4;
     int voices = 60;
     float excitement = 0.3f;
+    bool cheers = false;  // no loop then: it swells, claps, whistles and dies away
     int seed = 1;
 };
 Samples Play(const Crowd&);

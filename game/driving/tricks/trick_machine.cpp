@@ -9,6 +9,7 @@
 #include "engine/physics/collider.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/hud/crowd.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -202,6 +203,9 @@ void TrickMachine::Announce(Trick& trick, TrickPhase from, TrickPhase to) {
     const bool activated = to == TrickPhase::Activated;
     if (activated && phaseChange.size() < 2) OnChangedPhase.Raise(Player, trick, from, to, true);
     else phaseChange.push_back({&trick, from, to, activated});
+    if (activated && Multiplier >= 5)
+        Crowd::Applause(Multiplier >= 10 ? Crowd::CrowdExcitement::High : Crowd::CrowdExcitement::Low,
+                        float(std::clamp<int64_t>(Total / 50'000, 6, 10)));
 }
 
 // One change at a time, so that the player can read it.

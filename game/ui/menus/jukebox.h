@@ -1,12 +1,115 @@
 #pragma once
 
+#include <functional>
+#include <string>
 #include <string_view>
+#include <vector>
 
-// The music of the game. There is none yet, so nothing is heard.
-namespace game::Jukebox {
+#include "engine/assets/address.h"
+#include "engine/core/event.h"
+#include "engine/core/random.h"
+#include "engine/scene/behaviour.h"
 
-inline void Play(std::string_view title) {}  // a song of the playlist
-inline void NextTrack() {}
-inline void SetVolume(float percent) {}
+namespace engine {
+class AudioClip;
+class AudioSource;
+}  // namespace engine
 
-}  // namespace game::Jukebox
+namespace game {
+
+struct Song {
+    std::string clipAddress = {};  // empty: the clip is given
+    engine::Ref<engine::AudioClip> clip = {};
+    std::string artist = {}, title = {};
+    bool playable = false;  // by chance; any song can be asked for by its title
+
+    std::string Text() const { return artist.empty() ? title : artist + " - " + title; }
+    static void Describe(engine::Type<Song>&);
+};
+
+struct PlayList {
+    std::string name = {};
+    std::vector<Song> songs = {};
+
+    static void Describe(engine::Type<PlayList>&);
+};
+
+struct JukeBoxArgs {
+    std::string title, artist;
+    float length = 0;  // seconds
+
+    std::string Text() const { return artist + " - " + title; }
+};
+
+// The music of the game: one song after the other, of which only the one that plays is in memory. There is one, in the
+// game's scene. The static functions mean that one, and do nothing while there is none:
+//     Jukebox::NextTrack();
+//     Jukebox::SetVolume(80);
+//     named = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) { label->Set(song.Text()); });
+class Jukebox final : public engine::Behaviour {
+public:
+    using SongChangeHandler = std::function<void(Jukebox&, const JukeBoxArgs&)>;
+
+    std::vector<PlayList> playlists;
+    int currentSong = 0, currentPlaylist = 0;
+    float volume = 50;  // percent of the player's music volume
+    bool random = false, playOnStart = false, keepBetweenScenes = false;
+    bool playMusic = true;  // false: no song follows
+
+    static Jukebox* Instance() { return instance.Get(); }
+
+    static void Play();
+    static void Play(std::string_view title);  // without such a song, the current one begins again
+    static void NextTrack();
+    static void PreviousTrack();
+    static void Pause();  // and goes on, the next time
+    static void Stop();
+    static bool IsPlaying();
+
+    static void SetVolume(float percent);
+    static void SetVolume();  // after the player's music volume, or the field, has changed
+
+    // The handler hears of each song that begins, and at once of one that plays.
+    static engine::Subscription AddHandler(SongChangeHandler);
+
+    float Time() const;  // seconds into the song
+    void SetTime(float);
+    void SetPlaylist(int index);
+    void SetPlaylist(std::string_view name);  // in any letter case
+    std::string CurrentSong() const;
+    std::string CurrentPlaylist() const;
+
+    engine::Task<void> LoadSongFromURL(std::string path, bool autoStart, int listPlace);  // a file of this machine
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnStart() override;
+    void OnDisable() override;
+    static void Describe(engine::Type<Jukebox>&);
+
+private:
+    std::vector<Song>* Songs();
+    Song* Current();
+    const Song* Current() const;
+    JukeBoxArgs Playing() const;
+    int DrawAnother(bool playableOnly);
+    void Step(int direction);
+    void Advance();
+    void Load();
+    engine::Task<void> BeginWhenLoaded(engine::Operation);
+    void Begin(engine::AudioClip&);
+    void SkipUnplayable();
+    void AdvanceAtTheEnd();
+    void Silence();
+
+    static inline engine::Ref<Jukebox> instance;
+
+    engine::Ref<engine::AudioSource> source;
+    engine::Event<Jukebox&, const JukeBoxArgs&> songChanged;
+    engine::Operation clipHandle;  // of the song that plays
+    int loadGeneration = 0;        // a load that ends under another one comes too late
+    int skipped = 0;               // songs in a row that had no clip
+    engine::Random chance{0};      // of its own: what others draw must not depend on music
+};
+
+}  // namespace game

@@ -1,0 +1,105 @@
+// Music, from `.song` scores in four-four time.
+//     song tempo=132 form="intro verse verse"        beats a minute; the parts, as they follow each other
+//       part intro bars=4
+//         kick "X . . . X . x ."                     a line a player (sound/band.h), repeated until the part is full
+//         chords "e2 e2 G2 - . A2 - - |" steps=8     steps a bar; 8 unless given
+//       part verse like=intro                        all lines of that part, but for the players named here
+//         lead "B4 - - D5 F#5 - . ."
+// A step is a note, X on a drum, - to hold the note before, or . for a rest. Small letters are played damped. Bar lines are
+// for the reader. The bass plays the chords' notes an octave lower, unless it has a line of its own.
+#include <algorithm>
+#include <cctype>
+#include <map>
+#include <ranges>
+
+#include "content/make/recipe.h"
+#include "content/make/sound/band.h"
+
+namespace game::make {
+namespace {
+
+constexpr int kRingOut = 2 * kRate;  // samples that a part sounds on into the next
+
+std::vector<std::string> Words(const std::string& text) {
+    std::vector<std::string> words;
+    for (const auto letters : std::views::split(text, ' '))
+        if (const std::string_view word(letters); !word.empty() && word != "|") words.emplace_back(word);
+    return words;
+}
+
+int Key(const Node& line, const std::string& note) {
+    const std::size_t letter = std::string_view("C D EF G A B").find(char(std::toupper(note.front())));
+    const bool sharp = note.size() == 3 && note[1] == '#';
+    if (letter == std::string_view::npos || note.size() != 2u + sharp || !std::isdigit(note.back()))
+        line.Fail("\"" + note + "\" is no note");
+    return 12 * (note.back() - '0' + 1) + int(letter) + sharp;
+}
+
+std::vector<Note> ReadNotes(const Node& line, const Player& player, int bars, int bar) {
+    const std::vector<std::string> steps = Words(line.At<std::string>(0));
+    const int perBar = line.Get("steps", 8);
+    if (steps.empty() || perBar < 1 || steps.size() % std::size_t(perBar)) line.Fail("This does not fill whole bars");
+    const auto begins = [&](int step) { return int(int64_t(step) * bar / perBar); };
+    std::vector<Note> notes;
+    for (int i = 0; i < bars * perBar; i++) {
+        const std::string& step = steps[std::size_t(i) % steps.size()];
+        if (step == ".") continue;
+        if (step != "-") notes.push_back({begins(i), 0, player.tuned ? Key(line, step) : 0, std::islower(step[0]) != 0});
+        if (!notes.empty()) notes.back().length = begins(i + 1) - notes.back().first;
+    }
+    return notes;
+}
+
+const Node& FindPart(const Node& song, const std::string& name) {
+    for (const Node& part : song.children)
+        if (part.At<std::string>(0) == name) return part;
+    song.Fail("There is no part \"" + name + "\"");
+}
+
+// By player.
+std::map<std::string, const Node*> Lines(const Node& song, const Node& part) {
+    std::map<std::string, const Node*> lines;
+    if (const std::string* like = part.Find("like")) {
+        const Node& other = FindPart(song, *like);
+        if (other.line >= part.line) part.Fail("A part can only be like one above it");
+        lines = Lines(song, other);
+    }
+    for (const Node& line : part.children) lines[line.word] = &line;
+    return lines;
+}
+
+Samples PlayPart(const Node& song, const Node& part, int bar) {
+    const int bars = part.Get("bars", 4);
+    const auto lines = Lines(song, part);
+    Samples sound(std::size_t(bars * bar + kRingOut));
+    for (const auto& [name, line] : lines) {
+        const Player* player = FindPlayer(name);
+        if (!player) line->Fail("The band has no \"" + name + "\"");
+        std::vector<Note> notes = ReadNotes(*line, *player, bars, bar);
+        player->play(notes, sound);
+        if (name != "chords" || lines.contains("bass")) continue;
+        for (Note& note : notes) note.key -= 12;
+        FindPlayer("bass")->play(notes, sound);
+    }
+    return sound;
+}
+
+MadeFiles MakeSong(const Node& song, std::string_view path) {
+    const int bar = int(4 * 60 * kRate / std::clamp(song.Get("tempo", 120.f), 40.f, 300.f));
+    std::map<std::string, Samples> parts;
+    Samples whole(kRingOut);
+    for (const std::string& name : Words(song.Get<std::string>("form"))) {
+        if (!parts.contains(name)) parts[name] = PlayPart(song, FindPart(song, name), bar);
+        const Samples& part = parts[name];
+        const std::size_t first = whole.size() - kRingOut;
+        whole.resize(first + part.size());
+        for (std::size_t i = 0; i < part.size(); i++) whole[first + i] += part[i];
+    }
+    Level(whole, kAverage, kPeak);
+    return {{std::string(path) + ".wav", Wave(whole)}};
+}
+
+const engine::Maker song{".song", 1, MakeSong};
+
+}  // namespace
+}  // namespace game::make

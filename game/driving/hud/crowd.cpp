@@ -1,0 +1,125 @@
+#include "game/driving/hud/crowd.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets/assets.h"
+#include "engine/audio/source.h"
+#include "engine/core/time.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/shell/sound_manager.h"
+#include "game/ui/menus/pause_menu.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// Strips of the crowd's picture, which are played there and back.
+struct Animation {
+    float frameStart, frameEnd, frameSpeed;
+};
+constexpr Animation kIdle{0, 6, 2}, kCheering{7, 9, 4};
+
+constexpr double kCooldown = 20;  // seconds
+constexpr float kVolume = 0.3f;
+
+const Property kFrame1{"_Frame1"}, kFrame2{"_Frame2"}, kFrame1Percent{"_Frame1Percent"}, kFrame2Percent{"_Frame2Percent"};
+
+}  // namespace
+
+void Crowd::Applause(CrowdExcitement excitement, float seconds) {
+    if (instance && !instance->applauding && !instance->onCooldown) instance->Cheer(excitement, seconds);
+}
+
+void Crowd::Cheer(CrowdExcitement excitement, float seconds) {
+    applauding = onCooldown = true;
+    const auto& clips = excitement == CrowdExcitement::High ? high : low;
+    if (!clips.empty())
+        Play(clips[std::size_t(chance.Range(0, int(clips.size()) - 1))], SoundManager::SoundVolume() * kVolume);
+    currentFrame = kCheering.frameStart;
+    Call(&Crowd::CalmDown, seconds);
+    Call(&Crowd::Recover, kCooldown);
+}
+
+void Crowd::Play(Ref<AudioClip> clip, float volume) {
+    if (!ActiveAndEnabled()) return;
+    for (const Ref<AudioSource>& source : crowd) {
+        source->spatialBlend = 0.5f;
+        source->maxDistance = 100;
+        source->SetClip(clip);
+        source->volume = volume;
+        source->Play();
+    }
+    level = volume;
+}
+
+void Crowd::Stop() {
+    if (instance) instance->Call(&Crowd::FadeOut, 0.1, 0.1);
+}
+
+void Crowd::FadeOut() {
+    level = std::max(0.f, level - 10 * Time::Delta());
+    for (const Ref<AudioSource>& source : crowd) source->volume = level;
+    if (level == 0) CancelCalls(&Crowd::FadeOut);
+}
+
+void Crowd::OnAwake() {
+    instance = this;
+    if (const Material* from = crowdSource ? crowdSource.Get() : Assets::Load<Material>("crowd"))
+        crowdMaterial = &from->Copy();
+}
+
+void Crowd::OnStart() {
+    if (!crowdMaterial) return;
+    for (MeshRenderer* renderer : GetTransform().Root().GetAll<MeshRenderer>(Where::Below))
+        if (const Material* material = renderer->SharedMaterial(); material && material->Name().starts_with("crowd"))
+            renderer->SetSharedMaterial(crowdMaterial.Get());
+}
+
+void Crowd::OnUpdate() {
+    FollowPause();
+    Sway();
+}
+
+void Crowd::FollowPause() {
+    if (isPaused == UIPause::IsPaused()) return;
+    isPaused = !isPaused;
+    for (const Ref<AudioSource>& source : crowd) {
+        if (isPaused) source->Pause();
+        else source->Unpause();
+    }
+}
+
+void Crowd::Sway() {
+    const Animation& animation = applauding ? kCheering : kIdle;
+    if (currentFrame == animation.frameEnd) direction = -1;
+    if (currentFrame == animation.frameStart) direction = +1;
+    currentFrame = std::clamp(currentFrame + animation.frameSpeed * Time::Delta() * float(direction), animation.frameStart,
+                              animation.frameEnd);
+    if (!crowdMaterial) return;
+    const float frame = std::floor(currentFrame);
+    crowdMaterial->Set(kFrame1, 1 - 0.1f * frame);
+    crowdMaterial->Set(kFrame2, 1 - 0.1f * (frame + 1));
+    crowdMaterial->Set(kFrame1Percent, frame - currentFrame + 1);
+    crowdMaterial->Set(kFrame2Percent, currentFrame - frame);
+}
+
+void Crowd::OnDestroy() {
+    if (crowdMaterial) Destroy(crowdMaterial.Get());
+}
+
+void Crowd::Describe(Type<Crowd>& t) {
+    t.Name("Crowd").Base<Behaviour>();
+    t.Field("normal", &Crowd::normal);
+    t.Field("high", &Crowd::high);
+    t.Field("low", &Crowd::low);
+    t.Field("crowd", &Crowd::crowd);
+    t.Field("crowdSource", &Crowd::crowdSource);
+}
+
+}  // namespace game

@@ -1,0 +1,87 @@
+#include "game/ui/menus/jukebox.h"
+
+#include "engine/audio/source.h"
+#include "engine/scene/scene_object.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+using Titles = std::vector<std::string>;
+
+class JukeboxTest : public EngineTest {
+protected:
+    JukeboxTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
+        jukebox.playlists = {{.name = "Show", .songs = {Short("A"), Short("B"), Short("C")}}};
+    }
+
+    static Song Short(std::string title) {
+        return {.clip = &AudioClip::Create(title, 48'000, 1, 48'000), .title = title, .playable = true};
+    }
+    void AwaitSong() {
+        for (const std::size_t before = heard.size(); heard.size() == before;) Frame();
+    }
+
+    Jukebox& jukebox = SceneObject::Create("Jukebox").Add<Jukebox>();
+    Titles heard;
+    Subscription listening = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) { heard.push_back(song.title); });
+};
+
+TEST_F(JukeboxTest, SongsFollowEachOtherInACircle) {
+    Jukebox::PreviousTrack();
+    Run(2.5);
+    Jukebox::Play("Not there");
+    Jukebox::Play("A");
+    EXPECT_EQ(heard, (Titles{"C", "A", "B", "B", "A"}));
+
+    jukebox.playMusic = false;
+    Run(2);
+    EXPECT_EQ(heard.size(), 5u);
+    EXPECT_FALSE(Jukebox::IsPlaying());
+}
+
+TEST_F(JukeboxTest, APauseKeepsWhatIsLeftOfTheSong) {
+    Jukebox::Pause();  // nothing played: it begins
+    Run(0.6);
+    Jukebox::Pause();
+    Run(3);
+    EXPECT_FALSE(Jukebox::IsPlaying());
+    Jukebox::Pause();
+    Run(0.3);
+    EXPECT_EQ(heard, Titles{"A"});
+    Run(0.4);
+    EXPECT_EQ(heard, (Titles{"A", "B"}));
+}
+
+TEST_F(JukeboxTest, ChanceTakesAnotherPlayableSongIfThereIsOne) {
+    jukebox.random = true;
+    jukebox.playlists[0].songs[1].playable = false;
+    for (int i = 0; i < 3; i++) Jukebox::NextTrack();
+    jukebox.playlists[0].songs[0].playable = false;
+    Jukebox::NextTrack();
+    EXPECT_EQ(heard, (Titles{"C", "A", "C", "C"}));
+}
+
+TEST_F(JukeboxTest, APlaylistWithoutClipsFallsSilent) {
+    for (Song& song : jukebox.playlists[0].songs) song.clip = {};
+    Jukebox::Play();
+    Run(1);
+    EXPECT_TRUE(heard.empty());
+}
+
+TEST_F(JukeboxTest, OnlyTheSongAskedForLastIsHeardAndKept) {
+    std::vector<Song>& songs = jukebox.playlists[0].songs;
+    songs = {{.clipAddress = "Sounds/Songs/none", .title = "Missing"},
+             {.clipAddress = "Sounds/Hits/wood_1", .title = "First"},
+             {.clipAddress = "Sounds/Hits/wood_2", .title = "Second"}};
+    Jukebox::Play("First");
+    Jukebox::NextTrack();
+    AwaitSong();
+    Jukebox::NextTrack();
+    AwaitSong();
+    EXPECT_EQ(heard, (Titles{"Second", "First"}));
+    EXPECT_FALSE(songs[2].clip);
+}
+
+}  // namespace game
