@@ -3,8 +3,11 @@
 #include <cmath>
 
 #include "engine/core/random.h"
+#include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/joint.h"
+#include "engine/physics/physics.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
@@ -21,6 +24,9 @@ using namespace engine;
 namespace game {
 
 static constexpr float AxleSagMaxRoll = 42, AxleSagAnchorMax = 0.35f;  // degrees, metres
+static constexpr float kCollapsed = 0.95f;                             // from this drop on, the chassis lies on the axle
+static constexpr float AxleContactMaxDepenetration = 1.5f;             // m/s
+static constexpr float CollapsedContactDamping = 18;                   // a second
 
 // What holds each axle to the chassis.
 static constexpr std::string_view AxleLinkRodNames[2][8] = {
@@ -142,6 +148,7 @@ void DamageController::RecomposeAxle(int axle) {
     }
     ConfigurableJoint* const joint = AxleJoint(axle);
     auto& original = _axleOrig[std::size_t(axle)];
+    if (sag.drop < kCollapsed || (joint && original)) UpdateAxleBodyContact(axle, sag.drop >= kCollapsed);
     if (!joint || !original) return;
     JointAxis roll = original->roll, travel = original->travel;
     if (std::abs(sag.roll) < 0.01f && sag.drop <= 0.001f) {
@@ -163,6 +170,51 @@ void DamageController::RecomposeAxle(int axle) {
     travel.drive.damper = std::max(travel.drive.damper, 0.6f * travel.drive.spring);
     joint->SetAbout(Joint::X, roll);
     joint->SetAlong(Joint::Y, travel);
+}
+
+static std::vector<Collider*> CollidersOf(const Body& body) {
+    std::vector<Collider*> own;
+    for (Collider* collider : body.GetAll<Collider>(Where::Below, Inactive::Include))
+        if (collider->AttachedBody() == &body) own.push_back(collider);
+    return own;
+}
+
+// They overlap when this begins, so they are pushed apart gently.
+void DamageController::UpdateAxleBodyContact(int axle, bool touches) {
+    AxleContact& contact = _axleContact[std::size_t(axle)];
+    Body *const body = AxleBody(axle), *const chassis = carController ? carController->chassis.Get() : nullptr;
+    if (touches != contact.pairs.empty() || !body || !chassis) return;
+    const bool otherTouches = !_axleContact[std::size_t(1 - axle)].pairs.empty();
+    if (!touches) {
+        for (const AxleContact::Pair& pair : contact.pairs)
+            if (pair.axle && pair.chassis) Physics::Ignore(*pair.axle, *pair.chassis, pair.wasIgnored);
+        contact.pairs.clear();
+        body->SetMaxPushOut(contact.pushOut);
+        if (!otherTouches) chassis->SetMaxPushOut(_chassisDepenetrationOrig);
+        return;
+    }
+    for (Collider* below : CollidersOf(*body))
+        for (Collider* above : CollidersOf(*chassis)) {
+            contact.pairs.push_back({below, above, Physics::Ignored(*below, *above)});
+            Physics::Ignore(*below, *above, false);
+        }
+    if (contact.pairs.empty()) return;
+    contact.pushOut = body->MaxPushOut();
+    if (!otherTouches) _chassisDepenetrationOrig = chassis->MaxPushOut();
+    for (Body* each : {body, chassis}) each->SetMaxPushOut(AxleContactMaxDepenetration);
+}
+
+// The chassis settles on its axle, and does not bounce on it.
+void DamageController::DampCollapsedAxleContact(int axle) {
+    Body *const body = AxleBody(axle), *const chassis = carController->chassis.Get();
+    if (_axleContact[std::size_t(axle)].pairs.empty() || !body || !chassis || body == chassis) return;
+    const Vec3 up = GetTransform().Up();
+    const float apart = Dot(up, chassis->Velocity() - body->Velocity());
+    if (std::abs(apart) < 0.015f) return;
+    const float mass = chassis->Mass() * body->Mass() / std::max(1.f, chassis->Mass() + body->Mass());
+    const Vec3 impulse = up * ((1 - std::exp(-CollapsedContactDamping * Time::Delta())) * apart * mass);
+    chassis->AddForce(-impulse, Push::Impulse);
+    body->AddForce(impulse, Push::Impulse);
 }
 
 }  // namespace game

@@ -23,7 +23,6 @@ using namespace engine;
 namespace game {
 
 static constexpr double kDentInterval = 0.02, kScrapeInterval = 0.04;  // seconds
-static constexpr float kPowerPerSpeed = 0.05f * 6;
 
 CarController* DamageController::Car() const { return carController.Get(); }
 
@@ -119,6 +118,11 @@ void DamageController::ForwardImpact(const TruckImpact& impact) {
     for (const auto& module : _modules) module->OnImpact(impact);
 }
 
+void DamageController::Strain(Kinds kinds, const TruckImpact& impact) {
+    for (const TruckFailureId id : kinds)
+        if (ITruckFailureModule* module = GetModule(id)) module->OnImpact(impact);
+}
+
 void DamageController::RattleBody(float amount) {
     if (Time::Now() - _lastWheelJolt < 0.08) return;
     _lastWheelJolt = Time::Now();
@@ -136,20 +140,17 @@ void DamageController::OnStart() {
 
 void DamageController::OnPhysics() {
     if (!carController || !carController->isInit || wheels.empty()) return;
+    for (int axle : {0, 1}) DampCollapsedAxleContact(axle);
     const bool airborne =
         std::ranges::none_of(wheels, [](const Ref<Wheel>& wheel) { return wheel && !wheel->broken && wheel->onGroundDown; });
     const Vec3 velocity = carController->back->Velocity();
+    TrackFlight(airborne, velocity);
     hardDriving.Sample({.airborne = airborne,
                         .speed = Length(velocity),
                         .sideways = std::abs(Dot(velocity, GetTransform().Right())),
                         .rpmShare = _lastRpmNorm,
                         .load = _lastDriveLoad},
                        *this);
-}
-
-void DamageController::DriveSample(float rpmShare, float torque) {
-    _lastRpmNorm = rpmShare;
-    _lastDriveLoad = Clamp01((std::abs(torque) - 20) / 160);
 }
 
 // ---- Repair
@@ -172,6 +173,8 @@ void DamageController::ResetFailures() {
     hitCount = 0;
     hardDriving.Reset();
     _lastNewFailureTime = -100;
+    _lastDriveLoad = 0;
+    RestoreGrip();
     for (const auto& [corner, wobble] : _looseWheels) Destroy(wobble.Get());
     _looseWheels.clear();
     _nextWearSample = 0;

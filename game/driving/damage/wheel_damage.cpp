@@ -12,6 +12,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/data/store/achievements.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/loose_wheel_wobble.h"
@@ -29,7 +30,6 @@ namespace game {
 namespace {
 
 constexpr float LooseWheelMinHit = 4, LooseWheelChance = 0.25f, LooseWheelChanceSim = 0.4f;
-constexpr double kTyreHitInterval = 0.12;  // seconds
 constexpr int kBareRimLayer = 31;
 constexpr const char* kLooseTyre = "LooseTyre";
 
@@ -85,22 +85,14 @@ void DamageController::WheelCollision(const Wheel& wheel, int layer, float power
 
 void DamageController::WheelCollision(const Wheel& wheel, int layer, float power, Vec3 point, Vec3 velocity,
                                       const Collision* collision) {
-    if (!Enabled()) return;
+    if (!wheelDamageEnabled || !Enabled()) return;
     hitCount++;
     SoundOfHit(wheel, layer);
     if (!wheel.Enabled()) return;
     if (power < 0) Log::Warning("Negative Wheel Damage Detected: " + std::to_string(power), this);
 
     const int corner = CornerOf(wheel);
-    TruckImpact impact;
-    impact.power = power * 6;
-    impact.wheelIndex = corner;
-    impact.layer = layer;
-    impact.point = point;
-    impact.velocity = velocity;
-    impact.steer = std::abs(wheel.steering);
-    impact.lateral = std::abs(Dot(velocity, GetTransform().Right()));
-    PopulateWheelImpactLoads(impact, wheel, collision);
+    const TruckImpact impact = ImpactOnWheel(corner, layer, power, point, velocity, collision);
     ForwardImpact(impact);
 
     // Sideways against a wall is worst.
@@ -114,6 +106,22 @@ void DamageController::WheelCollision(const Wheel& wheel, int layer, float power
         if (RollFailureChance(TruckFailureId::Wheel, corner, chance * damage / maxWheelDamage, true))
             Raise(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 0), false, false);
     }
+}
+
+TruckImpact DamageController::ImpactOnWheel(int corner, int layer, float power, Vec3 point, Vec3 velocity,
+                                            const Collision* collision) const {
+    TruckImpact impact;
+    impact.power = power * 6;
+    impact.wheelIndex = corner;
+    impact.layer = layer;
+    impact.point = point;
+    impact.velocity = velocity;
+    impact.lateral = std::abs(Dot(velocity, GetTransform().Right()));
+    if (const Wheel* wheel = WheelAt(corner)) {
+        impact.steer = std::abs(wheel->steering);
+        PopulateWheelImpactLoads(impact, *wheel, collision);
+    }
+    return impact;
 }
 
 void DamageController::SoundOfHit(const Wheel& wheel, int layer) const {
@@ -152,44 +160,6 @@ void DamageController::PopulateWheelImpactLoads(TruckImpact& impact, const Wheel
     impact.longitudinalLoad = std::abs(Dot(rolling, way));
     const float lever = std::max(Length(fromAxle) / std::max(wheel.radius, 0.1f), 0.35f);
     impact.offAxisLoad = Clamp01((impact.axialLoad + 0.65f * impact.longitudinalLoad) * lever);
-}
-
-void DamageController::OnWheelPartCollisionEnter(const Collision& collision) {
-    if (!Enabled() || !carController) return;
-    const auto hit = std::ranges::find_if(wheels, [&](const Ref<Wheel>& wheel) {
-        return wheel && !wheel->broken && wheel->tireCollider.Get() == &collision.own;
-    });
-    if (hit == wheels.end() || collision.points.empty()) return;
-    const Wheel& wheel = **hit;
-    const Vec3 velocity = collision.relativeVelocity, point = collision.points[0].point;
-    const float speed = std::max(std::abs(Dot(velocity, collision.points[0].normal)), 0.5f * Length(velocity));
-    const float power = speed * 0.08f;
-    const int layer = collision.other.GetObject().Layer();
-    if (power <= 0.08f || !Holds(Layers::Instance().wall, layer)) return;
-
-    // Farther in than the tyre is wide, it is the axle that was hit.
-    const Vec3 centre = wheel.GetTransform().Position();
-    const Vec3 inwards = Normalise(carController->GetTransform().Position() - centre);
-    if (Dot(inwards, point - centre) > std::max(0.65f * wheel.width, 0.35f)) return;
-    double& next = _nextWheelColliderHit[std::size_t(CornerOf(wheel))];
-    if (!Time::Reached(next)) return;
-    next = Time::Now() + kTyreHitInterval;
-    WheelCollision(wheel, layer, power, point, velocity, &collision);
-}
-
-// Hard landings and slams rattle the bodywork.
-void DamageController::WheelSample(const Wheel& wheel) {
-    const auto corner = std::size_t(CornerOf(wheel));
-    if (wheel.onGroundDown) {
-        if (!_flutterPrevGrounded[corner]) {
-            const float speed = std::abs(Dot(wheel.body->Velocity(), wheel.hitDownNormal));
-            if (speed >= 0.6f) RattleBody(std::clamp((speed - 2) * 0.06f, 0.05f, 0.5f));
-        } else if (const float rate = (wheel.compression - _flutterPrevComp[corner]) / Time::Delta(); rate > 1) {
-            RattleBody(std::clamp((rate - 3) * 0.04f, 0.05f, 0.3f));
-        }
-    }
-    _flutterPrevGrounded[corner] = wheel.onGroundDown;
-    _flutterPrevComp[corner] = wheel.compression;
 }
 
 void DamageController::RemoveDamage(int amount) {
@@ -286,6 +256,7 @@ Wheel* DamageController::RemoveWheel(int corner, bool broadcast) {
     wheel->GetObject().Add<DetachedWheelSeparationGuard>().Init(GetTransform());
     BreakawayPart::PlayBreakFx(place.Position());
     ScrapeFX::Sparks(place.Position(), {0, -1, 0}, 3);
+    if (destroyedWheels > 2) Database::ReportAchievement("LOSEWHEELS");
 
     if (broadcast) OnTruckWheelRemovedAction.Raise(uint8_t(corner));
     return wheel;

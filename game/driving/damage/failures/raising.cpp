@@ -64,8 +64,16 @@ void DamageController::ApplyFailure(TruckFailureId id, int param) {
         else ApplyWheelLoose(corner);
         return;
     }
-    const auto module = std::ranges::find_if(_modules, [&](const auto& module) { return module->Id() == id; });
-    if (module != _modules.end()) (*module)->ApplyFailure(param);
+    if (ITruckFailureModule* module = GetModule(id)) module->ApplyFailure(param);
+}
+
+ITruckFailureModule* DamageController::GetModule(TruckFailureId id) const {
+    const auto module = std::ranges::find(_modules, id, &ITruckFailureModule::Id);
+    return module != _modules.end() ? module->get() : nullptr;
+}
+
+void DamageController::AddModule(std::unique_ptr<ITruckFailureModule> module) {
+    _modules.emplace_back(std::move(module))->Initialise(*this);
 }
 
 std::vector<TruckFailure> DamageController::GetLatchedFailures() const {
