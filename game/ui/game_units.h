@@ -1,15 +1,26 @@
 #pragma once
 
-#include "engine/core/maths.h"
+#include <array>
+#include <string>
 
 namespace game {
 
-// Distances as the player counts them.
-struct GameUnits {
-    static inline bool imperial = false;
+enum class UnitSystem { Imperial, Metric };
 
-    static int DistanceFromMetres(float metres) { return engine::RoundToInt(imperial ? metres * 3.28084f : metres); }
-    static const char* DistanceLabel() { return imperial ? "FT" : "M"; }
-};
+// Speeds, masses and distances as the player counts them.
+namespace GameUnits {
 
+inline constexpr std::array SelectableNames{"Imperial", "Metric"};  // by UnitSystem
+
+UnitSystem Preference();  // from the save store; imperial without one
+void SetPreference(UnitSystem);
+inline bool IsMetric() { return Preference() == UnitSystem::Metric; }
+UnitSystem Stored(int number);  // imperial for one that means nothing
+
+std::string SpeedFromMetresPerSecond(float);  // "36 KM/H", "22 MPH"
+std::string MassFromKilograms(float);         // "1,000 KG", "2,205 LB"
+int DistanceFromMetres(float);                // metres or feet; halves go to the even number
+inline const char* DistanceLabel() { return IsMetric() ? "M" : "FT"; }
+
+}  // namespace GameUnits
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "engine/physics/collider.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/find.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -18,6 +19,12 @@
 using namespace engine;
 
 namespace game {
+
+Level* Level::In(Scene scene) {
+    for (Level* level : Find::All<Level>())
+        if (level->GetObject().InScene() == scene) return level;
+    return nullptr;
+}
 
 void Level::OnAwake() {
     if (disableAudioSourceOnLoad)

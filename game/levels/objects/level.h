@@ -5,6 +5,7 @@
 
 #include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
+#include "engine/scene/scenes.h"
 #include "game/data/records/championship.h"
 
 namespace engine {
@@ -46,6 +47,9 @@ public:
     Ref<engine::Material> dragTrackMaterial, freestyleTrackMaterial, sideBySideTrackMaterial;  // none: it keeps its own
 
     static inline Ref<Level> Current;  // the one initialised last
+    static Level* In(engine::Scene);   // nullptr: it has none that is active
+
+    static constexpr engine::Vec3 kOutOfSight{1000, 1000, 1000};  // where one stands that is only looked at
 
     void Initialise(EventInfoType, bool ignoreShadow, bool overrideLines);
     void ShowLineup(std::span<TruckAsset* const>);  // as many as there are places for

@@ -12,11 +12,14 @@
 namespace engine {
 class PhysicsMaterial;
 class SceneObject;
+class Texture;
 class Transform;
 }  // namespace engine
 
 namespace game {
 class CarController;
+class UIConfirm;
+class UIConfirmInfo;
 struct TruckAsset;
 }  // namespace game
 
@@ -71,6 +74,18 @@ struct UI {
                                                 engine::Quat rotation = {});
     static void ClearAllFromType(std::string_view type);
     static void UpdateRootScale();  // the kit measures in lines of a screen 800 high
+
+    // The dialog that modes share. Texts are English, and their own keys; only the title above a picture is shown as it is.
+    static UIConfirm& Confirm(std::function<void()>, std::string_view title, std::string_view body, std::string_view ok);
+    static UIConfirm& Confirm(std::function<void()>, std::string_view title, engine::Texture* image,
+                              engine::Vec2 imageOffset, std::string_view ok);
+    static UIConfirm& Confirm(std::function<void(bool)>, std::string_view title, std::string_view body, std::string_view ok,
+                              std::string_view cancel);
+
+    // A notice without buttons. With `then`, that runs as soon as the notice can be seen, which then goes by itself.
+    static UIConfirmInfo& Info(std::string_view message, std::string_view tip = {});
+    static UIConfirmInfo& Info(std::string_view message, std::function<void()> then, std::string_view tip = {});
+    static void CloseInfo(bool locked = false);  // locked: the search for a match stays
 };
 
 }  // namespace game::Generator

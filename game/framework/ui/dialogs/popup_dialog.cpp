@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/input/screen.h"
+#include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/doc/controls.h"
@@ -63,6 +64,8 @@ bool PopupDialog::WireUI(doc::Element& root) {
     dialog->Class("hidden", State() == VisualState::Hidden);
     ShowText(root, "title", popup.title);
     ShowText(root, "message", popup.message);
+    root.Find<doc::Image>("picture")->Set(popup.picture, doc::Image::Fit::Crop);
+    root.Find("picture")->Class("hidden", !popup.picture);
     WireItems(*root.Find("items"));
     WireInput(*root.Find("entry"));
     WireDontShowAgain(root.Find("dont-show"));
@@ -167,9 +170,9 @@ void PopupDialog::CloseAndCall(std::function<void()> call) {
     if (call) call();
 }
 bool PopupDialog::OnBackRequested() {
-    if (popup.backButton < 0) return false;
-    Press(std::size_t(popup.backButton));
-    return true;
+    if (popup.back) CloseAndCall(popup.back);
+    else if (popup.backButton >= 0) Press(std::size_t(popup.backButton));
+    return IsClosing();
 }
 void PopupDialog::OnUnwire() {
     UXMLDialog::OnUnwire();

@@ -45,12 +45,14 @@ struct Popup {
     };
 
     LanguageKey title = {}, message = {};
+    engine::Ref<engine::Texture> picture = {};
     std::vector<Button> buttons = {};  // from left to right
     std::vector<ListSelectionItem> items = {};
     std::optional<Input> input = {};
     std::shared_ptr<IDontShowAgainHandler> dontShowAgain = {};
     bool busy = false;                  // a wheel turns
     int backButton = -1;                // the index of that which the back key presses; -1: the key does nothing
+    std::function<void()> back = {};    // in place of that: the key closes the popup, and this follows
     std::function<void()> closed = {};  // when it is gone, however it went
 
     int canvasSortingOrder = 0;  // 0: above all that is on the screen

@@ -1,0 +1,73 @@
+// Short cuts for tours that are not about the main menu. Each waits until the game has started.
+//     own truck 7                      the player has it, and has chosen it
+//     own cash 500000                  he has exactly so much
+//     own level 3                      it is open
+//     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
+//     expect cash 15000 20000          he has at least the first amount, and at most the second
+#include <algorithm>
+
+#include "engine/core/tour.h"
+#include "game/data/store/database.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
+#include "game/levels/career/game_mode_freestyle.h"
+#include "game/levels/career/game_mode_practice.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+using Mode = std::shared_ptr<GameModeBase>;
+
+struct Entrance {
+    std::string_view name;
+    Mode (*make)(int level);
+};
+const Entrance kEntrances[] = {
+    {"GameModeMainMenu", [](int) -> Mode { return std::make_shared<GameModeMainMenu>(); }},
+    {"GameModeGarage", [](int) -> Mode { return std::make_shared<GameModeGarage>(); }},
+    {"GameModePractice", [](int level) -> Mode { return std::make_shared<GameModePractice>(level, true, false); }},
+    {"GameModeFreestyle", [](int level) -> Mode { return std::make_shared<GameModeFreestyle>(level, false, true, false); }},
+};
+
+Task<> Started() {
+    return Until([] { return GameModeMachine::Instance() && GameModeMachine::Loaded && !GameModeMachine::Loading; });
+}
+
+Task<> Own(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say truck, cash or level, and a number");
+    co_await Started();
+    const int number = std::stoi(words[1]);
+    if (words[0] == "truck") {
+        Database::SetUnlockedTruck(number);
+        Database::profile->truck = number;
+    } else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
+    else if (words[0] == "level") Database::SetUnlockedLevel(number);
+    else throw ArgumentError("Nobody can own " + words[0]);
+    Database::SaveProfile();
+}
+
+Task<> EnterMode(Words words) {
+    const auto entrance = std::ranges::find(kEntrances, words.empty() ? "" : words[0], &Entrance::name);
+    if (entrance == std::end(kEntrances)) throw ArgumentError("Say the name of a mode");
+    co_await Started();
+    co_await GameModeMachine::Instance()->ChangeModeAsync(entrance->make(words.size() > 1 ? std::stoi(words[1]) : 1));
+}
+
+Task<> ExpectCash(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say the least and the most");
+    co_await Started();
+    const int cash = Database::profile->cash();
+    if (cash < std::stoi(words[0]) || cash > std::stoi(words[1])) throw Error("The player has " + std::to_string(cash));
+}
+
+const TourStep own{"own", &Own}, enterMode{"enter mode", &EnterMode}, expectCash{"expect cash", &ExpectCash};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// Named values that could be changed after the game has shipped. Nothing fills them, so their defaults hold.
+class GameVars final : public engine::Behaviour {
+public:
+    using Texts = std::map<std::string, std::string, std::less<>>;
+
+    static GameVars& Instance();  // made when the scene has none
+
+    static inline Texts gameVars, news;
+    static inline bool success = false;
+    int launchCount = 0;
+    std::string RateURL, RateURLAndroid, RateURLAmazon;  // the game's pages in the stores; a scene may set them
+
+    static std::string Value(std::string_view key);  // empty: there is none, like the next
+    static std::string NewsValue(std::string_view key);
+    static bool Success() { return success; }
+
+    static int AdvertDelay();  // seconds
+    static int RateReward();   // cash, like the next
+    static int PhotoReward();
+
+    void OnStart() override;
+    static void Describe(engine::Type<GameVars>&);
+};
+
+}  // namespace game

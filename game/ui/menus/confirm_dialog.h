@@ -1,0 +1,84 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <variant>
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "game/framework/ui/menu.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace game {
+
+class PopupDialog;
+
+// The one dialog that modes share: a title, a text or a picture, and one or two buttons. Generator::UI::Confirm fills and
+// shows it. Mouse, keys and controller all give the same answers; the back key cancels.
+class UIConfirm final : public Menu {
+public:
+    static UIConfirm& Instance();  // made when there is none yet
+
+    // As they are shown. What is empty is left out.
+    std::string titleText, bodyText;
+    std::string okOnlyText, okText, cancelText;
+
+    // Who hears the answer: one of the three, the last that was set. Each takes the picture away.
+    void SetEventDelegate(std::function<void()>);          // whatever it is
+    void SetEventDelegate(std::function<void(bool)>);      // false: cancelled
+    void SetMultiEventDelegate(std::function<void(int)>);  // 2 OK, 1 the only button, 0 cancelled
+    void SetImage(engine::Vec2 offset, engine::Texture*);  // is destroyed once the player has answered
+
+    void Close();  // without an answer
+    void RaiseEvent(bool);
+    void RaiseMultiEvent(int);
+
+    // "Level 2 Unlocked!", with a picture of it. `then` follows when the player has seen it, or at once for a level that
+    // does not exist. Several are shown one after the other.
+    static void LevelUnlocked(int level, std::function<void()> then);
+
+    void OnAwake() override;
+    void OnLateUpdate() override {}
+    void OnDestroy() override;
+    static void Describe(engine::Type<UIConfirm>&);
+
+private:
+    enum Answer { Cancelled, OkOnly, Ok };
+    using Callback = std::variant<std::function<void()>, std::function<void(bool)>, std::function<void(int)>>;
+
+    void OnVisibility() override;
+    void Listen(Callback);
+    void Select(Answer);
+    engine::Task<> Announce(int level, std::function<void()> then);
+
+    static inline engine::Ref<UIConfirm> instance;
+
+    Callback confirmed;
+    engine::Ref<engine::Texture> image;
+    engine::Ref<PopupDialog> popup;
+    bool levelUnlockedRendering = false;
+};
+
+// A short notice without buttons. Generator::UI::Info fills and shows it.
+class UIConfirmInfo final : public Menu {
+public:
+    static UIConfirmInfo& Instance();  // made when there is none yet
+
+    std::string bodyText, tipText;
+
+    void OnAwake() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<UIConfirmInfo>&);
+
+private:
+    void OnVisibility() override;
+
+    static inline engine::Ref<UIConfirmInfo> instance;
+
+    engine::Ref<PopupDialog> popup;
+};
+
+}  // namespace game

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/cameras/settings_game.h"
+
+namespace engine {
+class Body;
+}
+
+namespace game {
+
+// How the camera follows a truck. Metres, degrees and seconds.
+struct SettingsCamera {
+    bool lerpToTarget = false;
+    float lerpTargetDamping = 1;
+    float distance = 10, height = 2, heightDamping = 32, lookAtHeight = 0;
+    engine::Ref<engine::Body> parentRigidbody;
+    bool freeRotation = false;
+    float rotationSnapTime = 0.3f;
+    float distanceSnapTimeIn = 0.1f, distanceSnapTimeOut = 0.5f, distanceMultiplier = 0.05f;
+    float fieldOfViewSnapTimeIn = 0.3f, fieldOfViewSnapTimeOut = 0.3f, fieldOfViewStart = 30, fieldOfViewEnd = 36;
+    float velocityRotationThreshold = 0;  // m/s backwards, before it swings round
+};
+
+// Where the sprite menus of the main menu stand, for each class of screens.
+struct SettingsUI {
+    template <class T> using ByDevice = std::array<T, 3>;
+
+    ByDevice<engine::Vec3> truckSelectionPosition{
+        {{-0.1472377f, -1.006035f, 1}, {-0.0613565f, -1.006035f, 1}, {-0.3078442f, -1.006035f, 1}}};
+    ByDevice<engine::Quat> truckSelectionRotation{HalfTurn(), HalfTurn(), HalfTurn()};
+    ByDevice<engine::Vec3> truckDriveButtonPosition{kDriveButton, kDriveButton, kDriveButton};
+
+    static int Device();  // by the width of the screen
+    engine::Vec3 TruckSelectionPosition() const { return truckSelectionPosition[std::size_t(Device())]; }
+
+private:
+    static constexpr engine::Vec3 kDriveButton{0.1005344f, 0, 1.764461f};
+    static engine::Quat HalfTurn() { return engine::Quat::Euler({0, 180, 0}); }
+};
+
+struct SettingsTruck {
+    float angleUpdateTime = 0.7f, angleStart = 0.2f;
+    uint32_t wheelCollisionMask = 1u << 11 | 1u << 29;
+    engine::Vec3 inertiaTensorChassis{37.7f, 35.9f, 10.8f};
+    engine::Quat inertiaTensorRotationChassis;
+    engine::Vec3 centerOfMassChassis{0, 0.8f, -0.7f};
+};
+
+struct SettingsTrack {
+    std::array<float, 40> layerSurfaceSpeed{};
+};
+
+struct SettingsAssets {
+    std::string baseUrl;
+};
+
+// Tunings that belong to no single object. What the player chooses is in the options menu.
+class Settings final : public engine::Behaviour {
+public:
+    static Settings& Instance();  // made when the scene has none
+
+    SettingsGame Game;
+    SettingsTruck Trucks;
+    SettingsTrack Track;
+    SettingsAssets Assets;
+    SettingsCamera Cameras;
+    SettingsUI UI;
+    bool useKeyboard = true;
+
+    static std::vector<std::string> GetTextList(std::string_view path);  // the lines of a text of the content
+
+    static void Describe(engine::Type<Settings>&);
+};
+
+}  // namespace game
