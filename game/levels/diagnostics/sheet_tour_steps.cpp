@@ -1,0 +1,154 @@
+// Steps of tours for whoever works on the looks of trucks and arenas. tools/sheets uses them.
+#include <fmt/format.h>
+#include <algorithm>
+#include <ctime>
+#include <map>
+
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/core/tour.h"
+#include "engine/input/screen.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/gui.h"
+#include "game/data/records/database_assets.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/levels/diagnostics/contact_sheet.h"
+#include "game/levels/objects/level.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/layers.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+
+constexpr float kStanding = 0.95f;  // metres from the ground to a truck's root
+
+// Fills one sheet for each view.
+class Photographer final : public Behaviour {
+public:
+    std::string caption;
+
+    static Photographer& Create(int subjects) {
+        SceneObject& object = SceneObject::Create("Photographer");
+        object.KeepAcrossLoads();
+        Photographer& photographer = object.Add<Photographer>();
+        photographer.subjects = subjects;
+        Camera& camera = object.Add<Camera>();
+        camera.SetMask(Layers::Instance().gameCameras);
+        camera.SetNear(0.1f);
+        camera.SetFar(1500);
+        return photographer;
+    }
+
+    Task<> Take(std::string view, Vec3 from, Vec3 at, float fieldOfView) {
+        Camera& camera = *Get<Camera>();
+        GetTransform().SetPose(from, Quat::Look(at - from));
+        camera.SetFieldOfView(fieldOfView);
+        ContactSheet& sheet = sheets.try_emplace(view, subjects, camera.Aspect()).first->second;
+        camera.SetEnabled(true);
+        sheet.Add(co_await Graphics::Capture(sheet.PictureHeight()));
+        camera.SetEnabled(false);  // loading takes many frames
+    }
+
+    Task<> TakeFromSeat(const CarController& truck) {
+        const auto below = truck.GetAll<Transform>(Where::Below);
+        const Transform& eyes = **std::ranges::find(below, "CockpitPivot", &Transform::Name);
+        return Take("seat", eyes.Position(), eyes.PointToWorld(Vec3::Forward()), 80);
+    }
+
+    void Finish(const Path& folder, std::string_view subject) {
+        for (const auto& [view, sheet] : sheets)
+            Files::Replace(folder / fmt::format("{}_{}.png", subject, view), WritePng(sheet.Page()));
+        Destroy(&GetObject());
+    }
+
+    void OnGui() override {
+        ui::gui::Look look = ui::gui::Skin(ui::gui::Part::Box);
+        look.size = float(Screen::Height()) / 18;
+        ui::gui::Label({0, 0, look.size * (0.56f * float(caption.size()) + 1), look.size * 1.6f}, caption, &look);
+    }
+    static void Describe(Type<Photographer>& t) { t.Name("SheetPhotographer").Base<Behaviour>(); }
+
+private:
+    int subjects = 0;
+    std::map<std::string, ContactSheet> sheets;
+};
+
+// The words after the folder are parts of names. Without any, all are meant.
+bool IsAskedFor(const std::string& name, const Words& words) {
+    if (words.empty()) throw ArgumentError("Say a folder");
+    return words.size() == 1 ||
+           std::any_of(words.begin() + 1, words.end(), [&](const std::string& part) { return name.contains(part); });
+}
+
+CarController& Stand(const TruckAsset& asset, Vec3 ground, Quat heading) {
+    return Generator::Trucks::Create("sheet", asset, ground + Vec3::Up() * kStanding, heading, {.isUIPreview = true});
+}
+
+// sheet trucks FOLDER NAME...: in the scene that is loaded, at its origin
+Task<> Trucks(Words words) {
+    std::vector<TruckAsset*> trucks = DatabaseAssets::AllTrucksUnfiltered;
+    for (TruckAsset* livery : DatabaseAssets::AllLiveryTemplates) trucks.push_back(livery);
+    std::erase_if(trucks, [&](const TruckAsset* truck) { return !IsAskedFor(truck->body, words); });
+    Photographer& photographer = Photographer::Create(int(trucks.size()));
+    for (const TruckAsset* asset : trucks) {
+        CarController& truck = Stand(*asset, {}, {});
+        photographer.caption = asset->body.substr(asset->body.find('_') + 1);
+        co_await photographer.Take("above", {8.6f, 4.6f, 6.4f}, {0, 1.65f, 0.2f}, 24);
+        co_await photographer.Take("behind", {-4.2f, 4.6f, -9}, {0, 1.7f, -0.3f}, 27);
+        co_await photographer.TakeFromSeat(truck);
+        Generator::Trucks::Remove(&truck, false);
+    }
+    photographer.Finish(words[0], "trucks");
+}
+
+// sheet arenas FOLDER NAME...: as a freestyle run finds them
+Task<> Arenas(Words words) {
+    std::vector<LevelAsset> arenas = DatabaseAssets::AllLevels;
+    std::erase_if(arenas, [&](const LevelAsset& arena) { return !IsAskedFor(arena.prefab, words); });
+    Photographer& photographer = Photographer::Create(int(arenas.size()));
+    for (const LevelAsset& arena : arenas) {
+        co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
+        const Level& level = *Find::First<Level>();
+        const Transform& start = *level.freestyleStartPosition;
+        CarController& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.OID)], start.Position(), start.Rotation());
+        photographer.caption = arena.prefab;
+        const Vec3 half = level.WorldBounds().half;
+        co_await photographer.Take("above", Vec3{-0.75f, 0.62f, -1.25f} * half.x, {-0.12f * half.x, 0, 0}, 50);
+        co_await photographer.Take("behind", start.PointToWorld({0, 5, -9.5f}), start.PointToWorld({0, 3.2f, 0}), 60);
+        co_await photographer.TakeFromSeat(truck);
+        Generator::Trucks::Remove(&truck, false);
+    }
+    photographer.Finish(words[0], "arenas");
+}
+
+// draw best: as a graphics card would, also where there is none
+Task<> DrawBest(Words) {
+    Graphics::Limit(Graphics::Settings() = {.samples = 4});
+    co_return;
+}
+
+// report picture: what a frame costs, in the time of all processors together
+Task<> ReportPicture(Words) {
+    constexpr int kFrames = 30;
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < kFrames; i++) co_await Graphics::Capture();
+    const Counters& drawn = Graphics::LastFrame();
+    Log::Info(fmt::format("A frame takes {:.1f} ms of processor time: {} triangles in {} draws",
+                          1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / kFrames, drawn.triangles, drawn.draws));
+}
+
+const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, best{"draw best", &DrawBest},
+    report{"report picture", &ReportPicture};
+
+}  // namespace
+}  // namespace game
