@@ -62,20 +62,13 @@ void IgnoreOwnTruck(SceneObject& part, const Body& from) {
         for (Collider* other : truck->GetAll<Collider>(Where::Below, Inactive::Include)) Physics::Ignore(*own, *other);
 }
 
-}  // namespace
-
-int BreakawayPart::DebrisLayer() {
-    const int debris = engine::Layers::Index("Debris");
-    return debris >= 0 ? debris : engine::Layers::Index("Piece");
-}
-
-BreakawayPartBody& BreakawayPart::Dangle(Transform& part, Body& from, const Hang& hang) {
+BreakawayPartBody& HangOn(Transform& part, Body* from, const BreakawayPart::Hang& hang) {
     SceneObject& object = part.GetObject();
     Body& body = EnsureRigidbody(object, hang.mass);
     EnsureCollider(object);
-    SetLayerBelow(object, DebrisLayer());
+    SetLayerBelow(object, BreakawayPart::DebrisLayer());
     part.SetParent(nullptr, Keep::World);
-    IgnoreOwnTruck(object, from);
+    if (from) IgnoreOwnTruck(object, *from);
 
     HingeJoint& hinge = object.GetOrAdd<HingeJoint>();
     hinge.SetAxis(hang.hingeAxis);
@@ -83,15 +76,27 @@ BreakawayPartBody& BreakawayPart::Dangle(Transform& part, Body& from, const Hang
     if (hang.anchor) hinge.SetAnchor(*hang.anchor);
     hinge.SetBreakForce(hang.breakForce);
     hinge.SetBreakTorque(hang.breakTorque);
-    hinge.SetConnected(&from);
+    hinge.SetConnected(from);
 
     auto& loose = object.GetOrAdd<BreakawayPartBody>();
     loose.despawnAfter = hang.despawnAfter;
     loose.breakLoad = hang.breakLoad;
     loose.SetStiffness(hang.stiffness);
     if (hang.initialWhip > 0) body.SetSpin(Random::Shared().OnSphere() * hang.initialWhip);
-    PlayBreakFx(part.Position());
+    BreakawayPart::PlayBreakFx(part.Position());
     return loose;
+}
+
+}  // namespace
+
+int BreakawayPart::DebrisLayer() {
+    const int debris = engine::Layers::Index("Debris");
+    return debris >= 0 ? debris : engine::Layers::Index("Piece");
+}
+
+BreakawayPartBody& BreakawayPart::Dangle(Transform& part, Body& from, const Hang& hang) { return HangOn(part, &from, hang); }
+BreakawayPartBody& BreakawayPart::Dangle(Transform& part, const Hang& hang) {
+    return HangOn(part, part.Parent() ? part.Parent()->Get<Body>(Where::Above) : nullptr, hang);
 }
 
 Body& BreakawayPart::FallOff(Transform& part, Vec3 impulse, float mass, float despawnAfter) {
@@ -145,6 +150,15 @@ void BreakawayPartBody::FallOff() {
     BreakawayPart::PlayBreakFx(GetTransform().Position());
     if (despawnAfter > 0) Destroy(&GetObject(), despawnAfter);
     Destroy(this);
+}
+
+Body* BreakawayPartBody::AttachedBody() const {
+    const auto* hinge = Get<HingeJoint>();
+    return hinge ? hinge->Connected() : nullptr;
+}
+
+void BreakawayPartBody::OnRespawn(Vec3 oldPivot, Vec3 newPivot, Quat deltaRot) {
+    RespawnTargets::Carry(GetTransform(), oldPivot, newPivot, deltaRot);
 }
 
 void BreakawayPartBody::OnPhysics() {

@@ -5,6 +5,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
+#include "game/driving/failures/respawn_targets.h"
 
 namespace engine {
 class Body;
@@ -15,7 +16,7 @@ class Transform;
 namespace game {
 
 // A part that hangs from a truck by a hinge. Shaking and knocks loosen it until it falls off.
-class BreakawayPartBody final : public engine::Behaviour {
+class BreakawayPartBody final : public engine::Behaviour, public IRespawnTarget {
 public:
     float despawnAfter = 8;                                                  // seconds after it fell; 0: it stays
     float breakLoad = 12;                                                    // how much loosening it takes
@@ -27,6 +28,11 @@ public:
     void Loosen(float amount);
     void FallOff();
 
+    engine::Body* AttachedBody() const override;
+    void OnRespawn(engine::Vec3 oldPivot, engine::Vec3 newPivot, engine::Quat deltaRot) override;
+
+    void OnEnable() override { RespawnTargets::Add(*this); }
+    void OnDisable() override { RespawnTargets::Remove(*this); }
     void OnPhysics() override;
     void OnCollisionEnter(const engine::Collision&) override;
     void OnJointBroke(float) override;
@@ -53,6 +59,7 @@ struct Hang {
 
 int DebrisLayer();
 BreakawayPartBody& Dangle(engine::Transform& part, engine::Body& from, const Hang&);
+BreakawayPartBody& Dangle(engine::Transform& part, const Hang&);  // from the nearest body above it, else from the world
 engine::Body& FallOff(engine::Transform& part, engine::Vec3 impulse, float mass, float despawnAfter);
 void PlayBreakFx(engine::Vec3 point);
 

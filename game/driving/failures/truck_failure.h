@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "engine/core/maths.h"
@@ -69,6 +70,13 @@ public:
     virtual void ApplyFailure(int param) = 0;  // again and again, also with lower stages than before
     virtual std::vector<int> GetLatchedParams() const = 0;
     virtual void ResetState() = 0;
+
+    virtual void Prewarm() {}                       // loads what the first failure would have to wait for
+    virtual void OnWheelRemoved(int /*corner*/) {}  // it has just been torn off, for whatever reason
+    virtual void ClearWheel(int /*corner*/) {}      // mends this one corner
 };
+
+// One of each kind, by rising id, not yet initialised.
+std::vector<std::unique_ptr<ITruckFailureModule>> MakeFailureModules();
 
 }  // namespace game

@@ -9,6 +9,8 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "game/driving/hud/damage_indicator.h"
+#include "game/driving/hud/failure_feed.h"
 #include "game/ui/menus/split_pad.h"
 
 using namespace engine;
@@ -85,6 +87,8 @@ bool UIButtonDriveHud::WireUI(doc::Element& root) {
         JoystickLeft.Unwire();
         JoystickRight.Unwire();
     });
+    TrackUnwire(TruckDamageIndicator::Mount(*hud));
+    TrackUnwire(TruckFailureFeed::Mount(*hud));
     ApplyAll();
     return true;
 }
@@ -152,6 +156,7 @@ void UIButtonDriveHud::SetHudVisible(bool visible) {
     hudVisible = visible;
     if (hud) hud->Class("hidden", !visible);
     if (!visible) ReleaseAll();
+    TruckDamageIndicator::OnDriveHudVisibility(visible);
 }
 void UIButtonDriveHud::SetPaused(bool now) {
     paused = now;

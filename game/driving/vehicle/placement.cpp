@@ -10,6 +10,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/failures/respawn_targets.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -56,6 +57,7 @@ void CarController::Respawn(bool moveBackward) {
     const Transform& place = GetTransform();
     const uint32_t mask = engine::Layers::Mask({"Ground", "Wall", "Backflip"});
     const Vec3 origin = place.Position(), forward = place.Forward();
+    const Quat turned = place.Rotation();
 
     Vec3 ground = origin;
     float nearest = kInfinity;
@@ -74,6 +76,7 @@ void CarController::Respawn(bool moveBackward) {
         body->SetVelocity({});
         body->SetSpin({});
     }
+    RespawnTargets::FollowTruck(place, origin, turned);
     trickController->CancelTrick();
     drivetrain->frictionTorque = drivetrain->torque = drivetrain->throttle = 0;
     for (const Ref<Wheel>& wheel : allWheels) wheel->Reset();

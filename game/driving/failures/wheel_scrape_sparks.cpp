@@ -1,0 +1,106 @@
+#include "game/driving/failures/wheel_scrape_sparks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/failures/runs_out.h"
+#include "game/driving/surfaces/scrape_fx.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/shell/layers.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr Vec3 kDown{0, -1, 0};
+static constexpr Colour kNoTint{0, 0, 0, 0}, kGrime{0.15f, 0.12f, 0.09f, 0.55f};
+
+SceneObject& WheelScrapeSparks::Create(std::string name, Transform& follow, const Settings& settings) {
+    SceneObject& object = SceneObject::Create(std::move(name), &follow);
+    object.Add<WheelScrapeSparks>().Init(follow, settings);
+    return object;
+}
+
+void WheelScrapeSparks::Init(Transform& follow, const Settings& settings) {
+    _follow = &follow;
+    _settings = settings;
+    _settings.radius = std::max(settings.radius, 0.1f);
+    _settings.dustScale = std::max(settings.dustScale, 1.f);
+    _settings.sparkSizeScale = std::max(settings.sparkSizeScale, 0.1f);
+    _settings.puffSizeScale = std::clamp(settings.puffSizeScale, 0.1f, 2.f);
+    _sparkCd = settings.localDustPuffs ? Random::Shared().Range(0.35f, 0.65f) : 0;
+    const CarController* truck =
+        settings.gate ? settings.gate->carController.Get() : follow.Get<CarController>(Where::Above);
+    if (truck) _drive = truck->drivetrain;
+    _lastPos = ContactPoint(ProbeGround());
+}
+
+void WheelScrapeSparks::OnLateUpdate() {
+    if (!_follow) return;
+    const auto probe = ProbeGround();
+    const Vec3 point = ContactPoint(probe), moved = point - std::exchange(_lastPos, point);
+    if (Time::Delta() <= 0 || !Grounded(probe)) return;
+
+    const Wheel* gate = _settings.gate.Get();
+    Vec3 way{moved.x, 0, moved.z};
+    float speed = Length(way) / Time::Delta();
+    if (_settings.smokeOnSpin && gate) speed = std::max(speed, std::abs(gate->angularVelocity) * _settings.radius);
+    if (speed < 1.5f / _settings.dustScale) return;
+    if (Dot(way, way) <= 1e-6f) way = gate ? gate->GetTransform().Forward() * Vec3{1, 0, 1} : Vec3::Forward();
+    Scrape(point, Normalise(way), speed, OnHardSurface(probe));
+}
+
+void WheelScrapeSparks::Scrape(Vec3 point, Vec3 direction, float speed, bool hard) {
+    const bool puffs = _settings.localDustPuffs;
+    if (puffs && RunsOut(_dustCd, 0.18f, 0.32f))
+        ScrapeFX::LocalPuff(point, direction, speed, hard ? kGrime : kNoTint, _settings.puffSizeScale);
+
+    const float effort = DriveEffort();
+    if (hard && _settings.sparkAmount > 0 && effort > 0.05f &&
+        RunsOut(_sparkCd, puffs ? 0.28f : 0.06f, puffs ? 0.6f : 0.14f)) {
+        const float intensity = Clamp01((effort - 0.05f) / 0.95f) * Clamp01(speed / 8) * _settings.sparkAmount;
+        ScrapeFX::Sparks(point, direction, intensity, _settings.sparkSizeScale);
+    }
+    if (!hard && !puffs) ScrapeFX::Emit(point, direction, speed, kNoTint, true, _settings.dustScale);
+    if (RunsOut(_soundCd, 0.18f, 0.35f)) SoundManager::PlayRandomMetalHitSmall(point);
+}
+
+std::optional<Hit> WheelScrapeSparks::ProbeGround() const {
+    if (!_settings.gate || !_settings.gate->rimRide) return {};
+    const Layers& layers = Layers::Instance();
+    return Physics::Raycast({_follow->Position() + Vec3{0, 0.1f, 0}, kDown}, 1.8f * _settings.radius,
+                            {.layers = layers.ground | layers.metal | layers.wall, .except = &_follow->Root().GetObject()});
+}
+
+Vec3 WheelScrapeSparks::ContactPoint(const std::optional<Hit>& probe) const {
+    return probe ? probe->point + probe->normal * 0.015f : _follow->Position() + kDown * _settings.radius;
+}
+
+bool WheelScrapeSparks::Grounded(const std::optional<Hit>& probe) const {
+    if (const Wheel* gate = _settings.gate.Get()) return !gate->broken && (gate->rimRide ? bool(probe) : gate->onGroundDown);
+    return bool(
+        Physics::Raycast({_follow->Position(), kDown}, 1.4f * _settings.radius, {.layers = Layers::Instance().ground}));
+}
+
+bool WheelScrapeSparks::OnHardSurface(const std::optional<Hit>& probe) const {
+    if (!probe) return _settings.gate && _settings.gate->GroundData().IsHard();
+    const int part = SurfaceTypes::SubMeshAt(probe->collider, probe->triangle);
+    return SurfaceLibrary::Get(SurfaceTypes::Classify(probe->collider, part)).IsHard();
+}
+
+float WheelScrapeSparks::DriveEffort() const {
+    if (_settings.gate) return Clamp01(std::abs(_settings.gate->driveTorque) / 3000);
+    return _drive ? Clamp01(std::abs(_drive->throttle)) : 0;
+}
+
+void WheelScrapeSparks::Describe(Type<WheelScrapeSparks>& t) { t.Name("WheelScrapeSparks").Base<Behaviour>(); }
+
+}  // namespace game

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/physics/query.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class Drivetrain;
+class Wheel;
+
+// Makes a stub, a seized wheel or a bare rim look and sound dragged along the ground. It pushes nothing.
+//     WheelScrapeSparks::Create("WheelStubScrape", mount, {.radius = 0.5f, .sparkAmount = 0.25f, .dustScale = 6});
+class WheelScrapeSparks final : public engine::Behaviour {
+public:
+    struct Settings {
+        float radius = 0.1f;  // metres from what is followed down to the ground
+        float sparkAmount = 0, dustScale = 1;
+        engine::Ref<Wheel> gate = {};  // knows the ground and the drive. Without one, all ground is soft
+        bool smokeOnSpin = false;      // spinning on the spot scrapes too
+        float sparkSizeScale = 1;
+        bool localDustPuffs = false;  // in place of the scrape's own dust
+        float puffSizeScale = 1;
+    };
+    static engine::SceneObject& Create(std::string name, engine::Transform& follow, const Settings&);  // as its child
+    void Init(engine::Transform& follow, const Settings&);
+
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<WheelScrapeSparks>&);
+
+private:
+    void Scrape(engine::Vec3 point, engine::Vec3 direction, float speed, bool hard);
+    std::optional<engine::Hit> ProbeGround() const;  // only for a wheel on its rim
+    engine::Vec3 ContactPoint(const std::optional<engine::Hit>& probe) const;
+    bool Grounded(const std::optional<engine::Hit>& probe) const;
+    bool OnHardSurface(const std::optional<engine::Hit>& probe) const;
+    float DriveEffort() const;
+
+    engine::Ref<engine::Transform> _follow;
+    engine::Ref<Drivetrain> _drive;
+    Settings _settings;
+    float _sparkCd = 0, _dustCd = 0, _soundCd = 0;  // seconds
+    engine::Vec3 _lastPos;
+};
+
+}  // namespace game

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/driving/failures/truck_failure.h"
+
+namespace engine::ui::doc {
+class Element;
+}
+
+// Tells the driver in a few words what has just broken on his truck: each failure once, two rows at most.
+namespace game::TruckFailureFeed {
+
+void Report(TruckFailureId, int point, int stage);  // without a feed on the screen, it waits for the next one
+void NotifyRepaired();
+void Prewarm();
+
+// Builds the feed inside an element, in place of any earlier one. What it gives takes this feed away again.
+std::function<void()> Mount(engine::ui::doc::Element& host);
+
+std::string Describe(TruckFailureId, int point, int stage);  // "FL wheel loose"; empty for an unknown kind
+
+}  // namespace game::TruckFailureFeed
