@@ -43,6 +43,20 @@ Samples ReadStruck(const Node& line) {
     return Play(thing);
 }
 
+Samples ReadChime(const Node& line) {
+    Chime chime;
+    if (!line.plain.empty()) chime.notes.clear();
+    for (std::size_t note = 0; note < line.plain.size(); note++) chime.notes.push_back(line.At<float>(note));
+    chime.step = line.Get("step", chime.step);
+    chime.seconds = line.Get("seconds", chime.seconds);
+    chime.attack = line.Get("attack", chime.attack);
+    chime.ring = line.Get("ring", chime.ring);
+    chime.glide = line.Get("glide", chime.glide);
+    chime.bright = line.Get("bright", chime.bright);
+    chime.noise = line.Get("noise", chime.noise);
+    return Play(chime);
+}
+
 Samples ReadGround(const Node& line) {
     Ground ground;
     ground.seconds = line.Get("seconds", ground.seconds);
@@ -70,7 +84,8 @@ Samples ReadCrowd(const Node& line) {
 constexpr struct {
     std::string_view word;
     Samples (*read)(const Node&);
-} kKinds[] = {{"motor", ReadMotor}, {"struck", ReadStruck}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
+} kKinds[] = {
+    {"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
 const engine::Maker sound{".sound", 2, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");

@@ -51,6 +51,8 @@ Size Native() {
     return {mode.w, mode.h};
 }
 
+Size Full() { return state.windowSize; }
+
 float Dpi() {
     float dpi = 0;
     const bool known =
@@ -83,7 +85,7 @@ void SetClipboard(std::string_view text) {
 void Start(Size picture, SDL_Window* window) {
     state.picture = state.wanted = picture;
     state.window = window;
-    if (window) state.windowSize = SizeOf(window);
+    state.windowSize = window ? SizeOf(window) : picture;
     state.beginFrame = Loop::Add(Stage::Begin, -300, BeginFrame);
 }
 void Stop() { state = {}; }

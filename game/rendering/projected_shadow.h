@@ -4,6 +4,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
+#include "engine/scene/transform.h"
 #include "game/framework/names.h"
 
 namespace engine {

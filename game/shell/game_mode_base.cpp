@@ -3,6 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/shell/services/adverts.h"
 
 using namespace engine;
 
@@ -15,6 +16,11 @@ GameModeBase::GameModeBase(std::string typeName) : typeName(std::move(typeName))
 }
 
 GameModeBase::~GameModeBase() { Clean(); }
+
+Task<> GameModeBase::Open(GameModeMachine&) {
+    CurrentAdverts().Load("interstitial");
+    return {};
+}
 
 void GameModeBase::Clean() {
     if (target) Destroy(&target->GetObject());

@@ -34,6 +34,8 @@ public:
     engine::CancelSource Cancellation;  // fires when the mode is left
     engine::Cancel CancellationToken() const { return Cancellation.Token(); }
 
+    static inline int sessionVisit = 0;  // modes count it up in Session
+
     virtual bool HasInterstitial() const = 0;  // an advert may follow it
     virtual bool IsGameplayMode() const { return false; }
     virtual bool IsTimed() const { return false; }
@@ -44,8 +46,8 @@ public:
     virtual void ManualUpdate(GameModeMachine&) {}
     virtual void ManualFixedUpdate(GameModeMachine&) {}
     virtual engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) { return {}; }
-    virtual engine::Task<> Open(GameModeMachine&) { return {}; }
-    virtual void Loaded(GameModeMachine&) {}  // a few frames later
+    virtual engine::Task<> Open(GameModeMachine&);  // fetches the advert that may follow
+    virtual void Loaded(GameModeMachine&) {}        // a few frames later
     virtual void Unload() {}
     virtual void OnApplicationPause(bool paused) {}
     virtual void Refresh() {}

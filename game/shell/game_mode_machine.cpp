@@ -1,25 +1,26 @@
 #include "game/shell/game_mode_machine.h"
 
-#include "engine/core/log.h"
+#include "engine/app/machine.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "engine/ui/sprite/kit.h"
 #include "game/data/store/database.h"
-#include "game/data/store/trucks.h"
+#include "game/data/store/player.h"
 #include "game/framework/core/time_scale.h"
-#include "game/framework/names.h"
-#include "game/levels/career/game_mode_freestyle.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/pausable.h"
+#include "game/shell/playtime_tracker.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr int kFirstTruck = 7;
+static constexpr int LowMemoryMB = 3072;
+static constexpr int kStartScene = 0;
 
 GameModeMachine* GameModeMachine::Instance() {
     static Ref<GameModeMachine> known;
@@ -32,45 +33,57 @@ float GameModeMachine::GameplaySessionTime() {
     return machine ? machine->sessionGameplayTime : 0;
 }
 
+bool GameModeMachine::LowMemoryDevice() { return Machine::Facts().memory <= LowMemoryMB; }
+
 void GameModeMachine::OnAwake() {
     Loading = true;
     Loaded = isPaused = false;
+    sceneLoaded = Scenes::Loaded.Add([this](Scene scene) {
+        if (scene.Index() == kStartScene) Destroy(&GetObject());  // the game begins anew, with another machine
+    });
 }
 
-void GameModeMachine::OnStart() { StartGame().Forget(); }
-
-Task<> GameModeMachine::StartGame() {
-    if (startsGame) co_await Database::OpenAsync();
-    started = true;
-    if (startsGame) {
-        // Until there is a main menu where a new player buys his first truck, he gets one, and drives at once.
-        if (!Database::Truck(Database::profile->truck)) Database::profile->truck = kFirstTruck;
-        SetMode(std::make_shared<GameModeFreestyle>(1, false, true, false));
-    }
-    Loaded = true;
+void GameModeMachine::OnStart() {
+    if (startsGame) StartGame().Forget();
+    else started = Loaded = true;
 }
 
 void GameModeMachine::OnUpdate() {
-    if (!started || !mode) return;
+    if (!started) return;
+    if (startsGame) PlaytimeTracker::UpdatePlaytime();
+    if (!mode) return;
     Generator::Global::ManualUpdate();
-    if (!Loading) mode->ManualUpdate(*this);
+    if (!Loading) std::shared_ptr(mode)->ManualUpdate(*this);  // held, since it may ask for the next one
 }
 
 void GameModeMachine::OnPhysics() {
-    if (mode && !Loading) mode->ManualFixedUpdate(*this);
+    if (mode && !Loading) std::shared_ptr(mode)->ManualFixedUpdate(*this);
 }
 
 void GameModeMachine::OnDestroy() {
     if (mode) mode->Cancellation.Request();
 }
 
+void GameModeMachine::SaveAll() const {
+    if (!startsGame || !started) return;
+    PlaytimeTracker::ForceSave();
+    Database::SaveProfile();
+}
+
 void GameModeMachine::OnApplicationPause(bool paused) {
+    if (paused) SaveAll();
+    else Database::RevalidateOnResume();
     if (mode) mode->OnApplicationPause(paused);
 }
 
-void GameModeMachine::OnApplicationQuit() {}
+void GameModeMachine::OnApplicationQuit() { SaveAll(); }
 
+// To go on is never refused: a mode that closes while the game is paused would leave time standing for the next.
 void GameModeMachine::Pause(bool pause) {
+    if (!pause || !ui::sprite::Kit::Blocked()) Pause(pause, false);
+}
+
+void GameModeMachine::Pause(bool pause, bool) {
     static auto& standstill = *new Timescale::TimescaleSource;  // never destroyed: what it cancels would be gone by then
     isPaused = pause;
     standstill = pause ? Timescale::Set(0) : Timescale::TimescaleSource();

@@ -1,26 +1,37 @@
 // From one mode to the next.
 #include <fmt/format.h>
 
+#include "engine/assets/preferences.h"
 #include "engine/audio/audio.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
+#include "engine/ui/sprite/kit.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/store/player.h"
+#include "game/framework/core/error_display.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/services/adverts.h"
+#include "game/shell/services/firebase_analytics.h"
+#include "game/shell/services/krb_analytics.h"
 
 using namespace engine;
 
 namespace game {
+namespace {
 
-// Black, as long as no other camera draws. On the way into a game, a picture too.
-struct GameModeMachine::Cover {
-    Ref<SceneObject> camera;
-    DialogUtil::Spinner spinner;
+constexpr std::string_view kInputLock = "default";
+constexpr int kSpinnerOrder = 1000;
+constexpr int kSettlingFrames = 5;  // between Open and Loaded
 
+// Black, as long as no other camera draws. On the way into a game, a picture too. Sprite menus take no input meanwhile.
+class Cover {
+public:
     explicit Cover(bool showsPicture) {
         if (showsPicture) {
             LoadingBackground::Show(nullptr, kSpinnerOrder);
@@ -36,17 +47,35 @@ struct GameModeMachine::Cover {
         black.SetMask(0);
         object.KeepAcrossLoads();
         camera = &object;
+        ui::sprite::Kit::Lock(kInputLock);
     }
     Cover(const Cover&) = delete;
     ~Cover() {
+        ui::sprite::Kit::Unlock(kInputLock);
         Destroy(camera.Get());
         if (!spinner) return;
         spinner->Dispose();
         LoadingBackground::Hide();
     }
 
-    static constexpr int kSpinnerOrder = 1000;
+private:
+    Ref<SceneObject> camera;
+    DialogUtil::Spinner spinner;
 };
+
+std::string CurrentLevelName() { return LevelAsset::Current ? LevelAsset::Current->levelName : ""; }
+
+// New players are spared. An advert that fails is no reason to stay out of the next mode.
+Task<> ShowAd(std::shared_ptr<GameModeBase> previous) {
+    if (!previous || !previous->HasInterstitial() || Preferences::Int("VISITED_GARAGE") != 1) co_return;
+    try {
+        co_await CurrentAdverts().Show("interstitial", false);
+    } catch (...) {
+        Log::Exception(std::current_exception());
+    }
+}
+
+}  // namespace
 
 void GameModeMachine::SetMode(std::shared_ptr<GameModeBase> next) { ChangeModeAsync(std::move(next)).Forget(); }
 
@@ -64,28 +93,47 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
     {
         const Cover cover(next && next->IsGameplayMode());
         try {
+            FirebaseAnalyticsUtility::LogCurrentScreen("exiting_gamemode");
+            Loading = true;
             OnLoading.Raise(name);
             co_await Switch(next);
+            Loading = false;
         } catch (...) {
             failure = std::current_exception();
         }
         OnLoadingComplete.Raise(name);
         co_await NextFrame(Life());
+        FirebaseAnalyticsUtility::LogCurrentScreen("entering_gamemode");
     }
     changingMode = false;
-    if (failure) std::rethrow_exception(failure);
+    if (!failure) co_return;
+    if (ShouldDisplay(ErrorDisplayOptions::AllOthers, failure)) DialogUtil::ShowErrorDialog(failure);
+    if (modeChangeRequest == request) FallBack(name);
+    std::rethrow_exception(failure);
+}
+
+// A mode that did not open gets no updates, so nothing in it would lead the player on.
+void GameModeMachine::FallBack(const std::string& failedMode) {
+    if (!homeMode) return;
+    if (std::shared_ptr<GameModeBase> home = homeMode(); home->typeName != failedMode) SetMode(std::move(home));
 }
 
 Task<> GameModeMachine::Switch(std::shared_ptr<GameModeBase> next) {
-    Loading = true;
     const std::shared_ptr<GameModeBase> previous = std::exchange(mode, next);
     if (previous) co_await Leave(previous, next);
-    if (next) co_await Enter(next);
-    Loading = false;
+    Snagwire::HintIdle();
+    Database::Save();
+    co_await ShowAd(previous);
+    if (next) co_await Enter(next, previous ? previous->typeName : "");
 }
 
 Task<> GameModeMachine::Leave(std::shared_ptr<GameModeBase> previous, std::shared_ptr<GameModeBase> next) {
-    if (previous->IsGameplayMode()) sessionGameplayTime += float(Time::Now() - currentModeStartTime);
+    if (previous->IsGameplayMode()) {
+        sessionGameplayTime += float(Time::Now() - currentModeStartTime);
+        Log::Info(fmt::format("[POPUP_TIMING] Exiting gameplay mode. Session gameplay time: {}s", sessionGameplayTime));
+        KrbAnalytics::LevelComplete(previous->typeName, CurrentLevelName());
+    }
+    KrbAnalytics::ExitMode();
     Snagwire::MemoryMark("mode: exit " + previous->typeName);
     previous->Cancellation.Request();
     co_await previous->Close(*this, next);
@@ -93,14 +141,21 @@ Task<> GameModeMachine::Leave(std::shared_ptr<GameModeBase> previous, std::share
     previous->Clean();
 }
 
-Task<> GameModeMachine::Enter(std::shared_ptr<GameModeBase> next) {
+Task<> GameModeMachine::Enter(std::shared_ptr<GameModeBase> next, std::string previousName) {
     next->Session();
-    if (next->IsGameplayMode()) currentModeStartTime = Time::Now();
+    KrbAnalytics::Screen(next->typeName, previousName);
+    KrbAnalytics::EnterMode(next->typeName);
+    if (next->IsGameplayMode()) {
+        currentModeStartTime = Time::Now();
+        Log::Info(fmt::format("[POPUP_TIMING] Entering gameplay mode. Session gameplay time: {}s", sessionGameplayTime));
+        KrbAnalytics::LevelStart(next->typeName, CurrentLevelName());
+    }
     Snagwire::MemoryMark("mode: enter " + next->typeName);
     co_await next->Open(*this);
-    co_await Frames(5, Life());
+    co_await Frames(kSettlingFrames, Life());
     Audio::SetPaused(false);
     next->Loaded(*this);
+    CurrentAdverts().Load("repair");
 }
 
 }  // namespace game

@@ -1,73 +1,211 @@
 #include "game/shell/sound_manager.h"
 
-#include <string_view>
-
 #include "engine/assets/assets.h"
+#include "engine/audio/audio.h"
 #include "engine/audio/source.h"
 #include "engine/core/time.h"
+#include "engine/physics/contact.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/store/settings.h"
+#include "game/ui/menus/jukebox.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-struct Kind {
-    std::string_view clips;  // what their names begin with
-    double interval;         // seconds from one to the next
-};
-constexpr Kind kKinds[] = {{"metal_large", 0.7}, {"metal_small", 0.5}, {"wood", 0}, {"plastic", 0}, {"rubber", 0}};
+using Setting = Database::SystemPropertyEnum;
+
+constexpr double kLargeHitPause = 0.7, kSmallHitPause = 0.5;  // seconds
+constexpr double kDelayRate = 44'100;
+constexpr int kDraws = 11;
 
 Ref<SoundManager> instance;
 
-}  // namespace
-
-void SoundManager::OnAwake() {
-    instance = this;
-    for (AudioClip* clip : Assets::LoadAll<AudioClip>("Sounds/Hits"))
-        for (std::size_t kind = 0; kind < hits.size(); kind++) {
-            if (!clip->Name().starts_with(kKinds[kind].clips)) continue;
-            auto& source = SceneObject::Create(clip->Name(), &GetTransform()).Add<AudioSource>();
-            source.SetClip(clip);
-            source.spatialBlend = 1;
-            source.rolloff = Rolloff::Linear;
-            source.minDistance = 0;
-            source.maxDistance = 250;
-            hits[kind].sources.push_back(&source);
-        }
+float Stored(Setting setting, float otherwise) {
+    const auto property = Database::GetSystemProperty(setting);
+    return property ? property->valFloat : otherwise;
 }
+
+AudioSource* AddSource(SoundClip& sound, Transform& parent) {
+    if (sound.audioSource || !sound.audioClip) return nullptr;
+    sound.audioSource = &SceneObject::Create(sound.audioClip->Name(), &parent).Add<AudioSource>();
+    sound.audioSource->SetClip(sound.audioClip);
+    return sound.audioSource.Get();
+}
+
+bool Rests(const SoundClip& sound) { return sound.audioSource && !sound.audioSource->IsPlaying(); }
+
+void PlayAt(const SoundClip& sound, Vec3 at, float volume) {
+    sound.audioSource->GetTransform().SetPosition(at);
+    sound.audioSource->volume = volume * SoundManager::SoundVolume();
+    sound.audioSource->Play();
+}
+
+}  // namespace
 
 void SoundManager::Prewarm() {
     if (instance) return;
-    SceneObject& object = SceneObject::Create("SoundManager");
-    object.KeepAcrossLoads();
-    object.Add<SoundManager>();
+    if (const auto* original = Assets::Load<SceneObject>("SoundManager")) Instantiate(*original).KeepAcrossLoads();
 }
 
-void SoundManager::Play(Hit kind, Vec3 at) {
-    Prewarm();
-    Sounds& sounds = instance->hits[kind];
-    if (sounds.sources.empty() || !Time::Reached(sounds.next)) return;
-    Random& chance = instance->chance;
-    const int drawn = chance.Range(0, int(sounds.sources.size()));
-    AudioSource* source = sounds.sources[std::size_t(drawn)].Get();
-    if (!source || source->IsPlaying() || (drawn == sounds.last && sounds.sources.size() > 1)) return;
-    sounds.last = drawn;
-    sounds.next = Time::Now() + kKinds[kind].interval;
-    source->GetTransform().SetPosition(at);
-    source->pitch = chance.Range(0.9f, 1.f);
-    source->volume = chance.Range(0.9f, 1.f);
-    source->Play();
+void SoundManager::OnAwake() {
+    instance = this;
+    LoadVolumes();
+    MakeSources();
 }
 
-void SoundManager::PlayRandomMetalHitLarge(Vec3 at) { Play(MetalLarge, at); }
-void SoundManager::PlayRandomMetalHitSmall(Vec3 at) { Play(MetalSmall, at); }
-void SoundManager::PlayRandomWoodHit(Vec3 at) { Play(Wood, at); }
-void SoundManager::PlayRandomPlasticHit(Vec3 at) { Play(Plastic, at); }
-void SoundManager::PlayRandomRubberHit(Vec3 at) { Play(Rubber, at); }
+void SoundManager::MakeSources() {
+    for (SoundClip& sound : clips) AddSource(sound, GetTransform());
+    for (auto* hits : {&metalHitLarge, &metalHitSmall, &woodHit, &rubberHit, &plasticHit})
+        for (SoundClip& sound : *hits) {
+            AudioSource* const source = AddSource(sound, GetTransform());
+            if (!source) continue;
+            source->spatialBlend = 1;
+            source->rolloff = Rolloff::Linear;
+            source->minDistance = 0;
+            source->maxDistance = 250;
+        }
+    if (AudioSource* source = AddSource(cashTick, GetTransform())) source->loop = true;
+}
 
-void SoundManager::Describe(Type<SoundManager>& t) { t.Name("SoundManager").Base<Behaviour>(); }
+// ---- Volumes
+
+void SoundManager::LoadVolumes() {
+    musicVolume = Stored(Setting::MusicVolume, 0.5f);
+    soundVolume = Stored(Setting::SoundVolume, 1);
+    Audio::SetVolume(soundVolume);
+    Jukebox::SetVolume();
+}
+
+void SoundManager::SetSoundVolume(float volume) {
+    soundVolume = volume;
+    Audio::SetVolume(volume);
+    Save();
+}
+
+void SoundManager::SetMusicVolume(float volume) {
+    musicVolume = volume;
+    Jukebox::SetVolume();
+    Save();
+}
+
+void SoundManager::Save() {
+    Database::SetSystemProperty(Setting::MusicVolume, musicVolume);
+    Database::SetSystemProperty(Setting::SoundVolume, soundVolume);
+}
+
+// ---- Menus
+
+void SoundManager::Play(std::string_view reference, int delay) {
+    if (!instance) return;
+    for (const SoundClip& sound : instance->clips) {
+        if (sound.reference != reference || !sound.audioSource) continue;
+        sound.audioSource->volume = sound.volume * soundVolume;
+        sound.audioSource->Play(delay / kDelayRate);
+    }
+}
+
+void SoundManager::StartCashTick() {
+    if (instance && Rests(instance->cashTick)) PlayAt(instance->cashTick, {}, instance->cashTick.volume);
+}
+
+void SoundManager::StopCashTick() {
+    if (instance && instance->cashTick.audioSource) instance->cashTick.audioSource->Stop();
+}
+
+// ---- Hits
+
+int SoundManager::GetRandom(const std::vector<SoundClip>& sounds, int last) {
+    if (sounds.size() == 1) return sounds[0].audioSource ? 0 : -1;
+    for (int draw = 0; draw < kDraws && !sounds.empty(); draw++) {
+        const int drawn = chance.Range(0, int(sounds.size()));
+        if (drawn != last && Rests(sounds[std::size_t(drawn)])) return drawn;
+    }
+    return -1;
+}
+
+void SoundManager::PlayAny(const std::vector<SoundClip>& sounds, Vec3 at) {
+    if (sounds.empty()) return;
+    const SoundClip& sound = sounds[std::size_t(chance.Range(0, int(sounds.size())))];
+    if (Rests(sound)) PlayAt(sound, at, sound.volume);
+}
+
+void SoundManager::PlayRandomMetalHitLarge(Vec3 at) {
+    if (!instance || Time::Now() - instance->lastPlayHitLargeTime <= kLargeHitPause) return;
+    SoundManager& manager = *instance;
+    const int drawn = manager.GetRandom(manager.metalHitLarge, manager.lastPlayHitLarge);
+    if (drawn < 0) return;
+    manager.lastPlayHitLarge = drawn;
+    manager.lastPlayHitLargeTime = Time::Now();
+    const SoundClip& sound = manager.metalHitLarge[std::size_t(drawn)];
+    sound.audioSource->pitch = manager.chance.Range(0.9f, 1.f);
+    PlayAt(sound, at, sound.volume * 0.9f + manager.chance.Range(0.f, 0.1f));
+}
+
+void SoundManager::PlayRandomMetalHitSmall(Vec3 at) {
+    if (!instance || Time::Now() - instance->lastPlayHitSmallTime <= kSmallHitPause) return;
+    instance->lastPlayHitSmallTime = Time::Now();
+    instance->PlayAny(instance->metalHitSmall, at);
+}
+
+void SoundManager::PlayRandomWoodHit(Vec3 at) {
+    if (instance) instance->PlayAny(instance->woodHit, at);
+}
+void SoundManager::PlayRandomPlasticHit(Vec3 at) {
+    if (instance) instance->PlayAny(instance->plasticHit, at);
+}
+void SoundManager::PlayRandomRubberHit(Vec3 at) {
+    if (instance) instance->PlayAny(instance->rubberHit, at);
+}
+
+// ---- Props
+
+void SoundSource::OnAwake() {
+    SetEnabled(false);
+    Call(&SoundSource::Settle, enableDelay);
+}
+
+void SoundSource::OnCollisionEnter(const Collision& collision) {
+    if (engine::Layers::Mask({"Ground", "LevelBounds", "Wall"}) >> collision.OtherObject().Layer() & 1) return;
+    const Vec3 here = GetTransform().Position();
+    if (type == SoundType::MetalLarge) SoundManager::PlayRandomMetalHitLarge(here);
+    if (type != SoundType::Wood) return;
+    if (Enabled() && !std::exchange(firstCollision, true)) SoundManager::PlayRandomWoodHit(here);
+    else SoundManager::PlayRandomMetalHitSmall(here);
+}
+
+void SoundClip::Describe(Type<SoundClip>& t) {
+    t.Name("SoundClip");
+    t.Field("audioClip", &SoundClip::audioClip);
+    t.Field("reference", &SoundClip::reference);
+    t.Field("volume", &SoundClip::volume);
+}
+
+void SoundManager::Describe(Type<SoundManager>& t) {
+    t.Name("SoundManager").Base<Behaviour>();
+    t.Field("clips", &SoundManager::clips);
+    t.Field("metalHitSmall", &SoundManager::metalHitSmall);
+    t.Field("metalHitLarge", &SoundManager::metalHitLarge);
+    t.Field("woodHit", &SoundManager::woodHit);
+    t.Field("plasticHit", &SoundManager::plasticHit);
+    t.Field("rubberHit", &SoundManager::rubberHit);
+    t.Field("cashTick", &SoundManager::cashTick);
+}
+
+void Describe(Type<SoundType>& t) {
+    t.Name("SoundType");
+    t.Value("MetalLarge", SoundType::MetalLarge).Value("MetalSmall", SoundType::MetalSmall);
+    t.Value("Wood", SoundType::Wood).Value("Plastic", SoundType::Plastic).Value("Rubber", SoundType::Rubber);
+}
+
+void SoundSource::Describe(Type<SoundSource>& t) {
+    t.Name("SoundSource").Base<Behaviour>();
+    t.Field("type", &SoundSource::type);
+    t.Field("enableDelay", &SoundSource::enableDelay);
+}
 
 }  // namespace game

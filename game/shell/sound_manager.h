@@ -1,6 +1,7 @@
 #pragma once
 
-#include <array>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/core/maths.h"
@@ -8,41 +9,86 @@
 #include "engine/scene/behaviour.h"
 
 namespace engine {
+class AudioClip;
 class AudioSource;
-}
+}  // namespace engine
 
 namespace game {
 
-// Plays the short sounds of the game. So far those of things that hit each other: one of several, drawn anew each time.
+struct SoundClip {
+    engine::Ref<engine::AudioClip> audioClip;
+    std::string reference;  // what Play knows it by
+    float volume = 1;
+    engine::Ref<engine::AudioSource> audioSource;  // its own, made when the manager wakes
+
+    static void Describe(engine::Type<SoundClip>&);
+};
+
+// Plays the short sounds of the game, and keeps the player's two volumes. The sounds stand in the template "SoundManager".
+// While there is no manager, as in most tests, nothing is heard.
 class SoundManager final : public engine::Behaviour {
 public:
+    std::vector<SoundClip> clips;
+    std::vector<SoundClip> metalHitSmall, metalHitLarge, woodHit, plasticHit, rubberHit;
+    SoundClip cashTick;
+
+    static void Prewarm();  // makes the manager, unless there is one. It stays for the whole run
+
+    // 0 to 1. A change is heard and stored at once.
+    static float SoundVolume() { return soundVolume; }
+    static float MusicVolume() { return musicVolume; }
+    static void SetSoundVolume(float);
+    static void SetMusicVolume(float);
+
+    // "TAP", "UPGRADE", "coins", "slide". The delay counts samples, 44,100 a second.
+    static void Play(std::string_view reference, int delay = 0);
+
+    static void StartCashTick();  // while cash is counted
+    static void StopCashTick();
+
+    // Things that hit each other: one of several sounds, drawn anew each time. Metal is not heard too often.
     static void PlayRandomMetalHitLarge(engine::Vec3 at);
     static void PlayRandomMetalHitSmall(engine::Vec3 at);
     static void PlayRandomWoodHit(engine::Vec3 at);
     static void PlayRandomPlasticHit(engine::Vec3 at);
     static void PlayRandomRubberHit(engine::Vec3 at);
 
-    // What the player has chosen, 0 to 1.
-    static float SoundVolume() { return 1; }
-    static float MusicVolume() { return 1; }
-
-    static void Prewarm();  // loads them
-
     void OnAwake() override;
 
     static void Describe(engine::Type<SoundManager>&);
 
 private:
-    enum Hit { MetalLarge, MetalSmall, Wood, Plastic, Rubber, kHits };
-    struct Sounds {
-        std::vector<engine::Ref<engine::AudioSource>> sources;
-        int last = -1;
-        double next = 0;  // not before this time
-    };
-    static void Play(Hit, engine::Vec3 at);
+    static void Save();
+    void LoadVolumes();
+    void MakeSources();
+    int GetRandom(const std::vector<SoundClip>&, int last);  // one that rests, and not the last; -1: none was found
+    void PlayAny(const std::vector<SoundClip>&, engine::Vec3 at);
 
-    std::array<Sounds, kHits> hits;
+    static inline float soundVolume = 1, musicVolume = 1;
+
+    int lastPlayHitLarge = -1;
+    double lastPlayHitLargeTime = -1, lastPlayHitSmallTime = -1;
     engine::Random chance{1};  // of its own: what others draw must not depend on sounds
+};
+
+enum class SoundType { MetalLarge, MetalSmall, Wood, Plastic, Rubber };
+void Describe(engine::Type<SoundType>&);
+
+// Makes a prop heard when something runs into it. Wood cracks once, and clatters from then on.
+class SoundSource final : public engine::Behaviour {
+public:
+    SoundType type = SoundType::MetalLarge;
+    float enableDelay = 0;  // seconds in which it settles, and does not crack
+
+    void OnAwake() override;
+    void OnCollisionEnter(const engine::Collision&) override;
+
+    static void Describe(engine::Type<SoundSource>&);
+
+private:
+    void Settle() { SetEnabled(true); }
+
+    bool firstCollision = false;
 };
 
 }  // namespace game

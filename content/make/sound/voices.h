@@ -27,6 +27,16 @@ struct Struck {
 };
 Samples Play(const Struck&);
 
+// Notes one after the other, as on small bars of metal: what menus sound like.
+struct Chime {
+    std::vector<float> notes{880};  // hertz
+    float step = 0.08f, seconds = 0.5f;
+    float attack = 0.001f, ring = 0.08f;  // seconds in which a note swells, and dies down to a third
+    float glide = 1;                      // where its pitch ends, as a multiple
+    float bright = 0.3f, noise = 0;       // 0 to 1
+};
+Samples Play(const Chime&);
+
 // Wheels on ground, or tyres that slide: many small grains, as a loop.
 struct Ground {
     float seconds = 2;

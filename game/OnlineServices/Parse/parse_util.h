@@ -17,13 +17,15 @@ namespace game {
 struct ParseUser {
     std::string ObjectId;
     std::string SessionToken;  // a secret: never log it
+    std::string Username = {}, Email = {};
 
     static inline std::shared_ptr<const ParseUser> CurrentUser;  // null: nobody
 };
 
 namespace ParseAccountAPI {
 inline constinit engine::Event<> OnLogin, OnLogout;
-}
+inline bool HasAlphaAccess() { return false; }
+}  // namespace ParseAccountAPI
 
 namespace ParseUtil {
 
@@ -34,6 +36,8 @@ inline engine::Task<Response<Map>> FailOffline(std::string name, Map, double) {
     co_return engine::Error("There is no backend to call " + name);
 }
 inline CloudFunc CallCloudFunc = &FailOffline;
+
+inline engine::Task<> InitializeParse() { return {}; }
 
 std::string WhyFailed(const Response<>&);  // for the log
 

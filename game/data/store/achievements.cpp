@@ -1,10 +1,13 @@
 #include "game/data/store/achievements.h"
 
-#include "engine/core/log.h"
+#include "game/shell/game_mode_machine.h"
 #include "game/ui/menus/scoring.h"
 
 namespace game {
 
-void Database::ReportAchievement(std::string_view key) { engine::Log::Info("Achievement: " + Scoring::GetKey(key)); }
+void Database::ReportAchievement(std::string_view key) {
+    if (GameModeMachine* machine = GameModeMachine::Instance())
+        machine->nativePlatform.ReportAchievementProgress(Scoring::GetKey(key), 1);
+}
 
 }  // namespace game

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "game/framework/names.h"
 
@@ -25,6 +27,22 @@ inline GoalBuilder Goal(std::string key, std::string description, std::string in
     return {std::move(key), std::move(description), std::move(instructions)};
 }
 void MemoryMark(std::string_view label);  // for the course of the memory in use
+inline void HintIdle() {}                 // now is a good moment for slow work
+
+// Who plays, and what he does. Empty names are passed over.
+using Properties = std::vector<std::pair<std::string, std::string>>;
+void SetContext(std::string_view key, std::string_view value);  // travels with reports; an empty value takes it out
+inline void SetUserId(std::string_view) {}
+inline void SetAccount(std::string_view provider, std::string_view userName, std::string_view email) {}
+void LogScreen(std::string_view screenName, std::string_view previousScreen);
+void LogProgression(std::string_view status, std::string_view level1, std::string_view level2);
+void LogDesign(std::string_view eventId, const Properties&);
+void EnterArea(std::string_view area);
+void ExitArea(std::string_view area);
+void RateArea(std::string_view area, int stars);  // 1 to 5
+void JoinLinkedSession(std::string_view linkId, const Properties& info);
+void LeaveLinkedSession();
+
 inline void AddAttachmentRule(std::string_view name, std::string_view path, std::string_view pattern, int64_t maximumBytes) {
 }  // files for bug reports. Nobody sends any yet
 

@@ -4,20 +4,21 @@
 
 namespace game {
 
-// For platforms without a games service. Nobody is ever signed in; saved games get answers to try the screens with.
+// For platforms without a games service. Whoever sits at the machine is signed in. His saved games are folders in
+// "CloudSaves", beside the save store; his achievements are lines in the log, and there are no leaderboards.
 class NativePlatformNone final : public VYRFramework::INativePlatform {
 public:
     Availability GetAvailability() const override;
-    bool IsAuthenticated() const override;
-    engine::Task<bool> Login() override;
-    void Logout() override;
+    bool IsAuthenticated() const override { return true; }
+    engine::Task<bool> Login() override { co_return true; }
+    void Logout() override {}
 
-    void SubmitScore(const std::string& leaderboardID, int64_t score) override;
+    void SubmitScore(const std::string& leaderboardID, int64_t score) override {}
     void ShowLeaderboards() override;
     void ShowAchievements() override;
     void ReportAchievementProgress(const std::string& achievementID, double percent) override;
 
-    engine::Task<std::vector<VYRFramework::CloudSaveMetadata>> GetCloudSaves() override;
+    engine::Task<std::vector<VYRFramework::CloudSaveMetadata>> GetCloudSaves() override;  // the newest first
     engine::Task<std::optional<engine::DateTime>> GetMostRecentSaveTimestamp() override;
     engine::Task<bool> SaveToCloud(engine::Bytes data, engine::Bytes thumbnail, std::string filename) override;
     engine::Task<std::optional<engine::Bytes>> LoadFromCloud(std::string filename, std::string deviceName) override;

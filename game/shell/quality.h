@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "game/rendering/projected_shadow.h"
+
+namespace game {
+
+enum class DetailQuality { Low, Medium, High, Best };
+enum class ShadowQuality { Off, Low, Medium, High };
+enum class TextureQuality { Quarter, Half, Full };
+enum class ScaleQuality { Half = 50, Third = 75, Full = 100 };
+enum class DeviceTier { Low, Mid, High };
+
+// How good the picture is to be, as the player chose. A choice is stored at once, and seen after Apply. What the machine
+// cannot bear, the renderer leaves out by itself.
+namespace Quality {
+
+DetailQuality Detail();  // looks it up by name: not for every frame
+ShadowQuality Shadow();
+TextureQuality Texture();
+ScaleQuality Scale();
+bool ResolutionEnabled();
+float ResolutionValue();  // a slider: 0 is a quarter of the window's height, from 0.75 on it is all of it
+int MaxScreenHeight();
+
+void SetDetail(DetailQuality);
+void SetShadow(ShadowQuality);
+void SetTexture(TextureQuality);
+void SetScale(ScaleQuality);
+void SetResolutionEnabled(bool);
+void SetResolutionValue(float);
+
+void Apply();
+void Apply(DetailQuality, ShadowQuality, TextureQuality, float resolutionValue);  // below 0: the size stays
+
+float DefaultWidth();  // of the window, pixels
+float DefaultHeight();
+
+constexpr DeviceTier Tier() { return DeviceTier::High; }  // of every desktop
+constexpr bool HighEndDevice() { return Tier() == DeviceTier::High; }
+
+ProjectedShadow::Settings ShadowSettings(ShadowQuality = Shadow());  // for the shadow of the player's truck
+std::array<float, 32> GetLayerCullDistances();                       // for a camera of the game
+
+void AssignSceneryLayers();  // puts what is large in the open scenes on layers that are seen from further away
+
+}  // namespace Quality
+}  // namespace game

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "engine/core/list.h"
+#include "engine/core/task.h"
+#include "engine/render/image.h"
+#include "game/framework/names.h"
+
+namespace engine {
+class Camera;
+class RenderTexture;
+}  // namespace engine
+
+// Pictures of what cameras see: without the documents and canvases that lie over it.
+namespace VYRFramework::Screenshot {
+
+engine::List<engine::Camera*> GetScreenCameras();
+
+void Capture(std::span<engine::Camera* const>, engine::RenderTexture& target);  // throws when there is none
+
+// At the end of this frame, no taller than the screen. Nothing: no camera is on, or a newer call took its place.
+engine::Task<std::optional<engine::Image>> CaptureAsync(int textureHeight);
+
+}  // namespace VYRFramework::Screenshot
