@@ -64,7 +64,7 @@ Task<> OpenAsync() {
     }
     if (isFull)
         DialogUtil::ShowInfoDialog(kDiskFull, &Application::Quit,
-                                   [](Popup& popup) { popup.buttons[0].label = {"menu_quit", "Quit"}; });
+                                   [](InfoDialogBuilder& popup) { popup.WithDismissKey({"menu_quit", "Quit"}); });
     if (isFull) co_return;
     LoadLiveryTrucks();
     co_await DbCheck();

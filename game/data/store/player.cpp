@@ -46,7 +46,7 @@ bool ConfirmDatabase() {
     }
     DialogUtil::ShowInfoDialog(
         {"Something went wrong, please restart the app", "Something went wrong, please restart the app"}, &Application::Quit,
-        [](Popup& popup) { popup.buttons[0].label = {"menu_quit", "Quit"}; });
+        [](InfoDialogBuilder& popup) { popup.WithDismissKey({"menu_quit", "Quit"}); });
     return false;
 }
 

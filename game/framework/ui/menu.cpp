@@ -114,7 +114,12 @@ void Menu::SetRenderersEnabled(bool enabled) {
 }
 
 void Menu::OnLateUpdate() {
-    if (escapable && Input::Released(Key::Escape) && !ui::sprite::Kit::Blocked() && IsFrontMenu()) OnEscapeKey();
+    static int64_t answered = -1;  // the frame. The next menu is in front as soon as this one hides: one press, one menu
+    if (escapable && Input::Released(Key::Escape) && answered != Time::Frame() && !ui::sprite::Kit::Blocked() &&
+        IsFrontMenu()) {
+        answered = Time::Frame();
+        OnEscapeKey();
+    }
     RefreshLanguageIfChanged();
 }
 void Menu::OnEscapeKey() {

@@ -71,12 +71,11 @@ void UXMLDialog::OnWired() {
 
 // Only one element may have the focus, or keys would reach what lies beneath. That one gets it back in the end.
 void UXMLDialog::TakeKeys() {
-    std::weak_ptr<doc::Element> before;
     for (const doc::Document* document : doc::Document::All()) {
         const auto other = document->Root();
         doc::Element* focused = other && other->OnPanel() ? other->OnPanel()->Focused() : nullptr;
         if (!focused) continue;
-        before = focused->weak_from_this();
+        _focusBefore = focused->weak_from_this();
         focused->Blur();
     }
     _navigationPause.emplace();
@@ -86,13 +85,18 @@ void UXMLDialog::TakeKeys() {
             for (const Key key : {Key::Enter, Key::NumpadEnter, Key::PadA}) Input::Consume(key);
         },
         doc::Phase::Down);
-    TrackUnwire([this, root, listener, before] {
-        _navigationPause.reset();
+    TrackUnwire([this, root, listener] {
         root->Off(listener);
-        const UXMLDialog* top = TopModal();
-        const auto element = before.lock();
-        if (element && (!top || top == this || element->IsUnder(*top->Root()))) element->Focus();
+        ReleaseKeys();
     });
+}
+void UXMLDialog::ReleaseKeys() {
+    _navigationPause.reset();
+    if (const auto root = Root(); root && root->OnPanel())
+        if (doc::Element* focused = root->OnPanel()->Focused()) focused->Blur();
+    const UXMLDialog* top = TopModal();
+    const auto element = std::exchange(_focusBefore, {}).lock();
+    if (element && (!top || top == this || element->IsUnder(*top->Root()))) element->Focus();
 }
 
 doc::Ptr<doc::Element> UXMLDialog::DialogRoot() {

@@ -95,6 +95,7 @@ protected:
     virtual void OnShow() {}
     virtual void OnHide() {}
     virtual bool OnBackRequested();
+    void ReleaseKeys();  // to whoever had them before. By itself when it is destroyed
 
     doc::PanelSettings* CreatePanelSettings() override;
     void ConfigureDocument(doc::Document&) override;
@@ -114,6 +115,7 @@ private:
     }
 
     std::optional<engine::ui::NavigationPause> _navigationPause;  // while it can be seen
+    std::weak_ptr<doc::Element> _focusBefore;
     doc::Ptr<doc::Element> _dialogRoot;
     VisualState _state = VisualState::Shown;
     std::any _resultSource;  // a Promise, as soon as its type is known

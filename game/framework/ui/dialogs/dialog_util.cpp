@@ -13,34 +13,29 @@ using namespace engine;
 namespace game {
 namespace {
 
-const LanguageKey kOk("menu_ok", "OK"), kCancel("menu_cancel", "Cancel"), kConfirm("menu_confirm", "Yes"),
-    kNo("menu_no", "No"), kRetry("retry", "TRY AGAIN"), kDiscard("Discard", "DISCARD");
+using Action = DialogUtil::Action;
 
-const LanguageKey& Or(const LanguageKey& key, const LanguageKey& fallback) {
-    return key == LanguageKey::None ? fallback : key;
-}
-
-void OnMain(std::string_view operation, std::function<void()> show) {
-    if (Main::Here()) return show();
+void OnMain(std::string_view operation, Action show) {
+    auto whilePlaying = [show = std::move(show)] {
+        if (Lifecycle::Playing()) show();
+    };
+    if (Main::Here()) return whilePlaying();
     Log::Info("DialogUtil." + std::string(operation) + " must return to main thread");
-    Main::Post(std::move(show));
-}
-
-void Display(Popup popup, const std::string& line) {
-    if (!Lifecycle::Playing()) return;
-    Log::Info(line);
-    PopupDialog::Show(std::move(popup));
+    Main::Post(std::move(whilePlaying));
 }
 
 // Not while the level editor loads: the scene that comes would lie over it.
-Task<> DisplayWhenLoaded(Popup popup, std::string line) {
+Task<> WhenLoaded(Action show) {
     do co_await At(Stage::Update);
     while (RuntimeEditorSceneManager::IsLoading());
-    Display(std::move(popup), line);
+    if (Lifecycle::Playing()) show();
+}
+void Show(std::string_view operation, Action show) {
+    OnMain(operation, [show = std::move(show)] { WhenLoaded(show).Forget(); });
 }
 
-void Show(std::string_view operation, Popup popup, std::string line) {
-    OnMain(operation, [popup = std::move(popup), line = std::move(line)] { DisplayWhenLoaded(popup, line).Forget(); });
+void LogDisplay(std::string_view kind, const LanguageKey& message) {
+    Log::Info("Displaying " + std::string(kind) + " UI. Message: " + DialogUtil::DebugText(message));
 }
 
 bool IsBlank(std::string_view text) { return text.find_first_not_of(" \t\r\n") == text.npos; }
@@ -55,92 +50,112 @@ std::string DialogUtil::DebugText(const LanguageKey& message) {
 
 // ---- Messages and questions
 
-void DialogUtil::ShowInfoDialog(LanguageKey message, Action dismissAction, std::function<void(Popup&)> prebuild) {
-    Popup popup{.message = message, .buttons = {{kOk, {}, true}}, .backButton = 0, .closed = std::move(dismissAction)};
-    if (prebuild) prebuild(popup);
-    Show("ShowInfoDialog", std::move(popup), "Displaying info UI. Message: " + DebugText(message));
+void DialogUtil::ShowInfoDialog(LanguageKey message, Action dismissAction,
+                                std::function<void(InfoDialogBuilder&)> prebuild) {
+    Show("ShowInfoDialog", [=] {
+        auto builder = InfoDialogBuilder::Create(message);
+        builder.WithAssetKey(DialogsCfg::InfoDialogAsset()).WithDialogCloseCallback(dismissAction);
+        if (prebuild) prebuild(builder);
+        LogDisplay("info", message);
+        builder.Build();
+    });
 }
 
 void DialogUtil::ShowConfirmationDialog(LanguageKey message, Action confirmAction, LanguageKey confirmKey,
                                         LanguageKey denyKey, Action denyAction,
                                         std::shared_ptr<IDontShowAgainHandler> dontShowAgainHandler) {
     if (!confirmAction) return Log::Exception(std::make_exception_ptr(NullArgument("confirmAction")));
-    Popup popup{
-        .message = message,
-        .buttons = {{Or(denyKey, kNo), std::move(denyAction)}, {Or(confirmKey, kConfirm), std::move(confirmAction), true}},
-        .dontShowAgain = std::move(dontShowAgainHandler),
-        .backButton = 0};
-    Show("ShowConfirmationDialog", std::move(popup), "Displaying confirmation UI. Message: " + DebugText(message));
+    Show("ShowConfirmationDialog", [=] {
+        const auto ask = [&](auto builder, AssetKey asset) {
+            builder.WithAssetKey(asset).WithConfirmKey(confirmKey).WithDenyKey(denyKey);
+            builder.WithConfirmCallback(confirmAction).WithDenyCallback(denyAction).Build();
+        };
+        LogDisplay("confirmation", message);
+        if (!dontShowAgainHandler) return ask(ConfirmDialogBuilder::Create(message), DialogsCfg::ConfirmDialogAsset());
+        ask(DontShowAgainPopupDialogBuilder::Create(dontShowAgainHandler, message),
+            DialogsCfg::ConfirmDontShowAgainDialogAsset());
+    });
 }
 
 Promise<bool> DialogUtil::ShowRetryDialog(LanguageKey message) {
     const Promise<bool> again;
-    const auto answer = [again](bool yes) { return [again, yes] { again.TrySet(yes); }; };
-    Popup popup{.message = message,
-                .buttons = {{kDiscard, answer(false)}, {kRetry, answer(true), true}},
-                .backButton = 0,
-                .closed = answer(false)};
-    Show("ShowConfirmationDialog", std::move(popup), "Displaying confirmation UI. Message: " + DebugText(message));
+    // Lives as long as somebody may still answer: where nothing is ever shown, the waiter hears a no.
+    const std::shared_ptr<void> unanswered(nullptr, [again](void*) { again.TrySet(false); });
+    const auto answer = [again, unanswered](bool yes) { return [again, unanswered, yes] { again.TrySet(yes); }; };
+    Show("ShowConfirmationDialog", [=] {
+        LogDisplay("confirmation", message);
+        ConfirmDialogBuilder::Create(message)
+            .WithAssetKey(DialogsCfg::ConfirmDialogAsset())
+            .WithConfirmKey({"retry", "TRY AGAIN"})
+            .WithDenyKey({"Discard", "DISCARD"})
+            .WithConfirmCallback(answer(true))
+            .WithDenyCallback(answer(false))
+            .WithDialogCloseCallback(answer(false))
+            .Build();
+    });
     return again;
 }
 
 void DialogUtil::ShowThreeChoiceDialog(LanguageKey title, LanguageKey message, LanguageKey option1Key, Action option1Action,
                                        LanguageKey option2Key, Action option2Action, LanguageKey option3Key,
                                        Action option3Action, Action dismissAction) {
-    Popup popup{.title = std::move(title),
-                .message = message,
-                .buttons = {{option1Key, std::move(option1Action), true},
-                            {option2Key, std::move(option2Action)},
-                            {option3Key, std::move(option3Action)}},
-                .backButton = 2,
-                .closed = std::move(dismissAction)};
-    OnMain("ShowThreeOptionDialog", [popup = std::move(popup), line = "Displaying three choice UI. Message: " +
-                                                                      DebugText(message)] { Display(popup, line); });
+    OnMain("ShowThreeOptionDialog", [=] {
+        auto builder = ThreeOptionDialogBuilder::Create(title, message);
+        builder.WithAssetKey(DialogsCfg::ThreeChoiceDialogAsset()).WithDialogCloseCallback(dismissAction);
+        builder.WithOption1Key(option1Key).WithOption1Callback(option1Action);
+        builder.WithOption2Key(option2Key).WithOption2Callback(option2Action);
+        builder.WithOption3Key(option3Key).WithOption3Callback(option3Action);
+        LogDisplay("three choice", message);
+        builder.Build();
+    });
 }
 void DialogUtil::ShowTwoChoiceAndCancelDialog(LanguageKey title, LanguageKey message, LanguageKey option1Key,
                                               Action option1Action, LanguageKey option2Key, Action option2Action,
                                               Action dismissAction) {
     ShowThreeChoiceDialog(std::move(title), std::move(message), std::move(option1Key), std::move(option1Action),
-                          std::move(option2Key), std::move(option2Action), kCancel, {}, std::move(dismissAction));
+                          std::move(option2Key), std::move(option2Action), CommonKeys::Cancel, {}, std::move(dismissAction));
 }
 
 void DialogUtil::ShowListSelectionDialog(LanguageKey title, LanguageKey message, std::vector<ListSelectionItem> items,
                                          LanguageKey cancelKey, Action cancelAction, int canvasSortingOrder) {
-    Popup popup{.title = std::move(title),
-                .message = message,
-                .buttons = {{Or(cancelKey, kCancel), std::move(cancelAction)}},
-                .items = std::move(items),
-                .backButton = 0,
-                .canvasSortingOrder = canvasSortingOrder};
-    Show("ShowListSelectionDialog", std::move(popup), "Displaying list selection UI. Message: " + DebugText(message));
+    Show("ShowListSelectionDialog", [=] {
+        auto builder = ListSelectionDialogBuilder::Create(title, message);
+        builder.WithAssetKey(DialogsCfg::ListSelectionDialogAsset()).AddItems(items);
+        builder.WithCancelKey(cancelKey).WithCancelCallback(cancelAction);
+        if (canvasSortingOrder > 0) builder.WithCanvasSortingOrder(canvasSortingOrder);
+        LogDisplay("list selection", message);
+        builder.Build();
+    });
 }
 
 void DialogUtil::ShowTextInputDialog(LanguageKey title, std::function<void(std::string)> confirmCallback, TextInput wanted) {
     if (!wanted.validator) wanted.validator = [](const std::string& text) { return !IsBlank(text); };
-    Popup popup{.message = title,
-                .buttons = {{Or(wanted.cancelKey, kCancel), std::move(wanted.cancelAction)},
-                            {Or(wanted.confirmKey, kConfirm), {}, true}},
-                .input = Popup::Input{.text = std::move(wanted.initialValue),
-                                      .placeholder = std::move(wanted.placeholder),
-                                      .validator = std::move(wanted.validator),
-                                      .sanitizer = std::move(wanted.sanitizer),
-                                      .entered = std::move(confirmCallback),
-                                      .showPasteButton = wanted.showPasteButton},
-                .backButton = 0,
-                .canvasSortingOrder = wanted.canvasSortingOrder};
-    Show("ShowTextInputDialog", std::move(popup), "Displaying text input UI. Title: " + DebugText(title));
+    Show("ShowTextInputDialog", [=] {
+        auto builder = TextInputDialogBuilder::Create(wanted.validator, title);
+        builder.WithAssetKey(DialogsCfg::TextInputDialogAsset()).WithPlaceholderText(wanted.placeholder);
+        builder.WithEnterKey(Or(wanted.confirmKey, CommonKeys::Confirm)).WithEnterCallback(confirmCallback);
+        builder.WithCancelKey(wanted.cancelKey).WithCancelCallback(wanted.cancelAction);
+        if (wanted.canvasSortingOrder > 0) builder.WithCanvasSortingOrder(wanted.canvasSortingOrder);
+        if (TextInputDialog* popup = builder.Build()) {
+            popup->SetPasteButtonEnabled(wanted.showPasteButton);
+            popup->SetSanitizer(wanted.sanitizer);
+            popup->SetInputText(wanted.initialValue);
+        }
+        Log::Info("Displaying text input UI. Title: " + DebugText(title));
+    });
 }
 
 Promise<bool> AlertDialogUtility::Show(std::string_view, std::string_view message, std::string_view positiveText,
                                        std::string_view negativeText) {
     if (IsBlank(positiveText)) throw ArgumentError("Expected a non-null and non-whitespace string.", "positiveText");
     if (IsBlank(negativeText)) throw ArgumentError("Expected a non-null and non-whitespace string.", "negativeText");
-    const auto raw = [](std::string_view text) { return LanguageKey::Raw(std::string(text)); };
     const Promise<bool> chosen;
-    PopupDialog::Show({.message = raw(message),
-                       .buttons = {{raw(negativeText), {}}, {raw(positiveText), [chosen] { chosen.TrySet(true); }, true}},
-                       .backButton = 0,
-                       .closed = [chosen] { chosen.TrySet(false); }});
+    const auto answer = [chosen](bool yes) { return [chosen, yes] { chosen.TrySet(yes); }; };
+    auto builder = ConfirmDialogBuilder::Create(LanguageKey::Raw(message));
+    builder.WithAssetKey(DialogsCfg::ConfirmDialogAsset()).WithDialogCloseCallback(answer(false));
+    builder.WithConfirmKey(LanguageKey::Raw(positiveText)).WithConfirmCallback(answer(true));
+    builder.WithDenyKey(LanguageKey::Raw(negativeText)).WithDenyCallback(answer(false));
+    if (!builder.Build()) chosen.TrySet(false);
     return chosen;
 }
 

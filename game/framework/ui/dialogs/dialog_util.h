@@ -9,6 +9,7 @@
 
 #include "engine/scene/behaviour.h"
 #include "game/framework/core/response.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/dialogs/spinner.h"
 
@@ -30,7 +31,8 @@ public:
     using Where = std::source_location;
 
     // `prebuild` may change everything about the popup.
-    static void ShowInfoDialog(LanguageKey message, Action dismissAction = {}, std::function<void(Popup&)> prebuild = {});
+    static void ShowInfoDialog(LanguageKey message, Action dismissAction = {},
+                               std::function<void(InfoDialogBuilder&)> prebuild = {});
     static void ShowConfirmationDialog(LanguageKey message, Action confirmAction, LanguageKey confirmKey = {},
                                        LanguageKey denyKey = {}, Action denyAction = {},
                                        std::shared_ptr<IDontShowAgainHandler> dontShowAgainHandler = {});

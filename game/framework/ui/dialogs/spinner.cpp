@@ -4,7 +4,6 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/framework/ui/dialogs/popup_dialog.h"
 
 using namespace engine;
 
@@ -26,36 +25,53 @@ std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Inert() {
 std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Create(LanguageKey message, SpinnerOptions options,
                                                              Cancelling cancelling) {
     auto spinner = std::make_shared<ThreadsafeSpinner>();
-    spinner->m_message = std::move(message);
-    spinner->m_options = options;
-    spinner->m_displayTime = Time::Real();
-    if (Main::Here()) spinner->SetUp(cancelling);
-    else Main::Post([spinner, cancelling = std::move(cancelling)] { spinner->SetUp(cancelling); });
+    spinner->m_cancelling = std::move(cancelling);
+    spinner->Start(std::move(message), options);
     return spinner;
 }
+std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Create(LanguageKey message, SpinnerOptions options, Awaited lifetime) {
+    auto spinner = std::make_shared<ThreadsafeSpinner>();
+    spinner->m_lifetime = std::move(lifetime);
+    spinner->Start(std::move(message), options);
+    return spinner;
+}
+void ThreadsafeSpinner::Start(LanguageKey message, SpinnerOptions options) {
+    m_message = std::move(message);
+    m_options = options;
+    m_displayTime = Time::Real();
+    OnMain(&ThreadsafeSpinner::SetUp);
+}
 
-void ThreadsafeSpinner::SetUp(const Cancelling& cancelling) try {
+PopupDialogBase* ThreadsafeSpinner::Build(const LanguageKey& message) {
+    const auto finish = [this](auto& builder, bool isColoured) {
+        if (isColoured) builder.WithBackgroundColor(BackgroundOf(m_options.opacity));
+        if (m_options.canvasSortingOrder > 0) builder.WithCanvasSortingOrder(m_options.canvasSortingOrder);
+        return builder.WithKeepAcrossSceneLoads().Build();
+    };
+    if (!m_cancelling.onCancel)
+        return finish(DisplayOnlyPopupDialogBuilder::Create(message)
+                          .WithAssetKey(DialogsCfg::SpinnerDialogAsset())
+                          .WithLifetime(std::exchange(m_lifetime, std::nullopt)),
+                      true);
+    return finish(InfoDialogBuilder::Create(message)
+                      .WithAssetKey(DialogsCfg::CancelableSpinnerDialogAsset())
+                      .WithDismissKey(Or(m_cancelling.key, CommonKeys::Cancel))
+                      .WithDismissCallback(std::exchange(m_cancelling.onCancel, nullptr)),
+                  m_options.opacity == SpinnerDialogOpacityOption::Opaque);
+}
+
+void ThreadsafeSpinner::SetUp() try {
     if (!Lifecycle::Playing()) return End();
-    Popup popup;
+    LanguageKey message;
     {
         const std::scoped_lock lock(m_gate);
         if (m_disposed) return;
-        popup.message = m_message;
+        message = m_message;
     }
-    Log::Info("Displaying spinner UI. Message: " + DialogUtil::DebugText(popup.message));
-    popup.busy = true;
-    popup.canvasSortingOrder = m_options.canvasSortingOrder;
-    const bool isPlain = !cancelling.onCancel;
-    if (isPlain || m_options.opacity == SpinnerDialogOpacityOption::Opaque)
-        popup.background = BackgroundOf(m_options.opacity);
-    if (!isPlain) {
-        const LanguageKey label =
-            cancelling.key == LanguageKey::None ? LanguageKey("menu_cancel", "Cancel") : cancelling.key;
-        popup.buttons = {{label, cancelling.onCancel}};
-        popup.backButton = 0;
-    }
-    popup.closed = [self = shared_from_this()] { self->RunEnded(); };
-    m_spinner = &PopupDialog::Show(std::move(popup));
+    Log::Info("Displaying spinner UI. Message: " + DialogUtil::DebugText(message));
+    m_spinner = Build(message);
+    if (!m_spinner) return RunEnded();
+    m_spinner->OnDialogClosed([self = shared_from_this()] { self->RunEnded(); });
     Replay();
 } catch (...) {  // whoever waits for its end must not wait for ever
     Log::Exception(std::current_exception());
@@ -95,8 +111,7 @@ void ThreadsafeSpinner::Replay() {
         isHidden = m_hidden;
     }
     m_spinner->SetMessage(message);
-    if (isHidden) m_spinner->Hide();
-    else m_spinner->Show();
+    m_spinner->SetActive(!isHidden);
 }
 
 void ThreadsafeSpinner::OnUIDestroyed(std::function<void()> call) {
@@ -129,18 +144,9 @@ Task<> ThreadsafeSpinner::EndLater(double seconds) {
     End();
 }
 
-void ThreadsafeSpinner::EndWith(Awaited task) { EndAfter(std::move(task)).Forget(); }
-Task<> ThreadsafeSpinner::EndAfter(Awaited task) {
-    try {
-        co_await task;
-    } catch (const std::exception&) {  // whoever started the task hears of it
-    }
-    End();
-}
-
 void ThreadsafeSpinner::End() {
     MarkDisposed();
-    if (m_spinner) m_spinner->Close();  // and that tells those who wait
+    if (m_spinner) m_spinner->CloseDialog();  // and that tells those who wait
     else RunEnded();
 }
 void ThreadsafeSpinner::RunEnded() {
@@ -162,13 +168,12 @@ Spinner DialogUtil::ShowSpinner(LanguageKey message, SpinnerOptions options) {
 }
 Spinner DialogUtil::ShowCancelableSpinner(LanguageKey message, Action onCancel, LanguageKey cancelKey,
                                           SpinnerOptions options) {
-    return ThreadsafeSpinner::Create(std::move(message), options, {std::move(onCancel), std::move(cancelKey)});
+    return ThreadsafeSpinner::Create(std::move(message), options,
+                                     ThreadsafeSpinner::Cancelling{std::move(onCancel), std::move(cancelKey)});
 }
 Spinner DialogUtil::SpinnerForTask(LanguageKey message, std::optional<Awaited> task, SpinnerOptions options) {
     if (!task) return ThreadsafeSpinner::Inert();
-    auto spinner = ThreadsafeSpinner::Create(std::move(message), options);
-    spinner->EndWith(std::move(*task));
-    return spinner;
+    return ThreadsafeSpinner::Create(std::move(message), options, std::move(*task));
 }
 Task<Spinner> DialogUtil::ShowSpinnerAsync(LanguageKey message, SpinnerOptions options) {
     const Spinner spinner = ShowSpinner(std::move(message), options);

@@ -21,7 +21,7 @@ public:
     static void Describe(Type<SlowDialog>& t) { t.Name("SlowDialog").Base<UXMLDialog>(); }
 
 private:
-    std::string UxmlResourcePath() const override { return "UI/PopupDialog"; }
+    std::string UxmlResourcePath() const override { return "UI/TextInputDialog"; }
     bool AllowMultipleInstances() const override { return true; }
     bool WireUI(doc::Element& root) override {
         if (framesLeft-- > 0) return false;
@@ -43,8 +43,8 @@ protected:
     }
     static std::vector<std::string> Messages() {
         std::vector<std::string> all;
-        for (PopupDialog* popup : Find::All<PopupDialog>())
-            if (popup->IsWired()) all.push_back(popup->Root()->Find<doc::Label>("message")->Get());
+        for (PopupDialogBase* popup : Find::All<PopupDialogBase>())
+            if (popup->IsWired() && !popup->IsClosing()) all.push_back(popup->Root()->Find<doc::Label>("message")->Get());
         return all;
     }
 };
@@ -125,7 +125,7 @@ TEST_F(DialogsTest, AQuestionWithoutAnswerIsANo) {
     Run(0.1);
     EXPECT_EQ(Messages(), Texts{"Again?"});
     EXPECT_FALSE(again.Done());
-    Destroy(&Find::First<PopupDialog>()->GetObject());
+    Destroy(&Find::First<PopupDialogBase>()->GetObject());
     Frame();
     EXPECT_EQ(ResultOf(again), false);
 }
@@ -135,7 +135,7 @@ TEST_F(DialogsTest, LongMessagesLeaveRoomForTheButton) {
     for (int i = 0; i < 400; i++) story += "something went wrong ";
     DialogUtil::ShowInfoDialog(LanguageKey::Raw(story));
     Run(0.5);
-    const auto root = Find::First<PopupDialog>()->Root();
+    const auto root = Find::First<PopupDialogBase>()->Root();
     const Rect plate = root->Find("plate")->World(), button = root->Find("buttons")->Find<doc::Button>()->World();
     EXPECT_GE(plate.y, 0);
     EXPECT_LE(plate.y + plate.height, 800);

@@ -1,0 +1,39 @@
+#include "game/framework/ui/animator_switch_off.h"
+
+#include "engine/scene/scene_object.h"
+#include "game/framework/scene/check_argument.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+static Task<> DisableAt(Ref<Animator> animator, const double* due) {
+    while (!Time::Reached(*due)) co_await NextFrame();
+    if (animator) animator->SetEnabled(false);
+}
+static Task<> DisableAfter(Ref<Animator> animator, double seconds) {
+    co_await GameSeconds(seconds);
+    if (animator) animator->SetEnabled(false);
+}
+
+AnimatorDisableForPerformance::AnimatorDisableForPerformance(Ref<Animator> animator) : m_animator(animator) {
+    CheckArgument(animator, "animator", nullptr);
+}
+void AnimatorDisableForPerformance::DisableDelayed(float seconds) {
+    if (seconds <= 0) return;
+    due = std::max(due, Time::Now() + double(seconds));
+    if (countdown.Done()) countdown = DisableAt(m_animator, &due);
+}
+
+AnimatorInterceptor::AnimatorInterceptor(Ref<SceneObject> gameObject) : _gameObject(gameObject) {
+    constexpr double kSeconds = 3;
+    if (gameObject.IsNull()) throw NullArgument("gameObject");
+    if (!gameObject) throw ArgumentError("The object has been destroyed.", "gameObject");
+    if (HasAnimator() && Animator()->Enabled()) animationCompletionTask = DisableAfter(Animator(), kSeconds);
+}
+Animator* AnimatorInterceptor::Animator() const { return _gameObject ? _gameObject->Get<engine::Animator>() : nullptr; }
+void AnimatorInterceptor::SetUnscaled(bool unscaled) {
+    if (HasAnimator()) Animator()->unscaled = unscaled;
+}
+
+}  // namespace VYRFramework

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "game/framework/names.h"
+
+namespace engine {
+class Sprite;
+}
+
+// What the headers of screens and widgets know by name only.
+namespace engine::ui::canvas {
+class Button;
+class Canvas;
+class CanvasGroup;
+class Graphic;
+class Image;
+class InputField;
+class Label;
+class LayoutElement;
+class PointerEvent;
+class RectTransform;
+class Scrolling;
+class ScrollView;
+class Selectable;
+class Slider;
+class Toggle;
+}  // namespace engine::ui::canvas
+
+namespace VYRFramework {
+namespace canvas = engine::ui::canvas;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/framework/ui/dialogs/popup_dialog_base.h"
+
+namespace VYRGames::UserInterface::Dialogs {
+
+// Asks for a text. Its enter button, and Return, work only while the validator agrees.
+class TextInputDialog : public PopupDialogBase {
+public:
+    using Validator = std::function<bool(const std::string&)>;
+    using Sanitizer = std::function<std::string(std::string)>;
+    using Entered = std::function<void(std::string)>;
+
+    static constexpr const char* kDefaultAssetPath = "UI/TextInputDialog";
+
+    static TextInputDialog* CreateTextInputDialog(Validator, LanguageKey message, LanguageKey cancelKey,
+                                                  LanguageKey enterKey, LanguageKey placeholder, Callback cancelled, Entered,
+                                                  AssetKey = {});
+
+    void SetInputText(std::string);
+    void SetSanitizer(Sanitizer);  // rewrites the text after each change, and refuses letters of which it leaves nothing
+    void SetInputFont(engine::Ref<engine::ui::Font>);
+    void SetInputValidity(bool valid) { EnableButton("enter", valid); }  // until the text changes
+    void PasteFromClipboard();
+
+    // Whether they are there.
+    bool CancelButtonEnabled() { return IsButtonShown("cancel"); }
+    void SetCancelButtonEnabled(bool shown) { ShowButton("cancel", shown); }
+    bool EnterButtonEnabled() { return IsButtonShown("enter"); }
+    void SetEnterButtonEnabled(bool shown) { ShowButton("enter", shown); }
+    bool PasteButtonEnabled() const { return m_showsPaste; }
+    void SetPasteButtonEnabled(bool);
+
+    static void Describe(engine::Type<TextInputDialog>&);
+
+private:
+    bool WireUI(doc::Element& root) override;
+    void Refresh(doc::Element& root) override;
+    doc::Ptr<doc::Element> FirstFocus() override { return Root()->Find("input"); }
+    char32_t Admit(char32_t letter) const;
+
+    std::string m_text;
+    LanguageKey m_placeholderText;
+    Validator m_validator;
+    Sanitizer m_sanitizer;
+    engine::Ref<engine::ui::Font> m_font;
+    bool m_showsPaste = false;
+};
+
+}  // namespace VYRGames::UserInterface::Dialogs

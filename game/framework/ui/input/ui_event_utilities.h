@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "game/framework/names.h"
+
+namespace engine::ui {
+class EventSystem;
+}
+
+// Without an event system as an argument, they mean the current one. Without any, they do nothing and say no.
+namespace VYRFramework::UIEventUtilities {
+
+// Nothing on the screen reacts until all such tasks have ended, however they end. Main thread only.
+void DisableUntilTaskCompletes(engine::ui::EventSystem*, engine::Awaited task);
+void DisableUntilTaskCompletes(engine::Awaited task);
+
+bool IsAnyGuiObjectUnderScreenPosition(engine::Vec2 screen);
+bool IsInputFieldFocused(const engine::ui::EventSystem*);  // a text field of a canvas
+bool IsInputFieldFocused();
+
+}  // namespace VYRFramework::UIEventUtilities
