@@ -30,12 +30,12 @@ public:
         Show("Cage", {"Cage"}, "use Chassis/cage");
         Show("Axle", {"AxleFront/Housing", "AxleBack/Housing"}, "use Chassis/axle");
         Show("Steering", {"AxleFront/Steering", "AxleBack/Steering"}, "use Chassis/steering");
-        Show("Shaft", {"AxleFront/AxelFb", "AxleBack/AxelBb"}, "use Chassis/shaft");
+        Show("Shaft", {"AxleFront/AxelFb", "AxleBack/AxelBb"}, "at 0,0,0 size=1,1,1.25\n  use Chassis/shaft");
         Show("Rod",
              {"Links/RodFLb", "Links/RodFRb", "Links/RodBLb", "Links/RodBRb", "Links/FLR1b", "Links/FRR1b", "Links/BLR1b",
               "Links/BRR1b", "Links/FLR2b"},
              "use Chassis/rod");
-        // Code stretches the last three to 0.8 of their way.
+        // Code stretches these three, the shafts and the shocks to 0.8 of their way.
         Show("LongRod", {"Links/FRR2b", "Links/BLR2b", "Links/BRR2b"}, "at 0,0,0 size=1,1,1.25\n  use Chassis/rod");
         std::vector<std::string> shocks;
         for (const char* corner : {"FL", "FR", "BL", "BR"})
@@ -97,7 +97,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 3,
+const engine::Maker chassis{".chassis", 11,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

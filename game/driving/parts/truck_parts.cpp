@@ -1,27 +1,119 @@
 #include "game/driving/parts/truck_parts.h"
 
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/render/particles.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/parts/materials.h"
 
 using namespace engine;
 
 namespace game {
 
-void TruckChassis::Describe(Type<TruckChassis>& t) { t.Name("TruckChassis").Base<Behaviour>(); }
+// ---- The ghost
+
+static Material* SeeThrough(const Material* solid) {
+    static const Property alpha{"_GhostAlpha"}, source{"_SrcBlend"}, behind{"_DstBlend"}, depth{"_ZWrite"};
+    if (!solid || !solid->Has(alpha)) return nullptr;
+    Material& ghost = solid->Copy();
+    ghost.SetQueue(3000);
+    ghost.SetTag("RenderType", "Transparent");
+    ghost.Set(source, 5.f);   // its opacity
+    ghost.Set(behind, 10.f);  // one minus that
+    ghost.Set(depth, 0.f);
+    ghost.Set(alpha, TruckChassis::GhostAlpha);
+    return &ghost;
+}
+
+TruckChassis::Ghost* TruckChassis::GhostOf(Renderer& renderer) {
+    const auto known = std::ranges::find_if(ghosts, [&](const Ghost& ghost) { return ghost.renderer == &renderer; });
+    if (known != ghosts.end()) return &*known;
+
+    Ghost ghost{&renderer, WornBy(renderer), WornBy(renderer)};
+    const size_t before = ghostMaterials.size();
+    for (Ref<Material>& material : ghost.fade)
+        if (Material* copy = SeeThrough(material.Get())) ghostMaterials.push_back(material = copy);
+    return ghostMaterials.size() > before ? &ghosts.emplace_back(std::move(ghost)) : nullptr;
+}
+
+void TruckChassis::ChangeToTransparent(std::span<const Ref<Renderer>> renderers) {
+    for (const Ref<Renderer>& renderer : renderers) {
+        Ghost* const ghost = renderer ? GhostOf(*renderer) : nullptr;
+        if (ghost && !std::exchange(ghost->applied, true)) Wear(*renderer, ghost->fade);
+    }
+}
+
+void TruckChassis::ChangeToOpaque() {
+    for (Ghost& ghost : ghosts)
+        if (std::exchange(ghost.applied, false) && ghost.renderer) Wear(*ghost.renderer, ghost.original);
+}
+
+void TruckChassis::OnDestroy() {
+    for (const Ref<Material>& material : ghostMaterials) Destroy(material.Get());
+}
+
+void TruckChassis::Describe(Type<TruckChassis>& t) {
+    t.Name("TruckChassis").Base<Behaviour>();
+    t.Field("graphics", &TruckChassis::graphics);
+    t.Field("upgrades", &TruckChassis::upgrades);
+    t.Field("chassisMaterialChanges", &TruckChassis::chassisMaterialChanges);
+}
+
+// ---- Axles
+
+static constexpr float kGrindDrag = 0.25f, kDragRecovery = 5;  // the second: a second
+
+void TruckAxle::OnAwake() {
+    rb = Get<Body>();
+    layer = Layers::Index("Wheel");
+}
+
+void TruckAxle::OnCollisionStay(const Collision& contact) {
+    const SceneObject& other = contact.OtherObject();
+    if (rb && other.Layer() == layer && &other.GetTransform().Root() != &GetTransform().Root()) rb->SetDrag(kGrindDrag);
+}
+
+void TruckAxle::OnUpdate() {
+    if (rb && rb->Drag() != 0) rb->SetDrag(MoveTowards(rb->Drag(), 0, kDragRecovery * Time::Delta()));
+}
+
+void TruckAxle::Describe(Type<TruckAxle>& t) {
+    t.Name("TruckAxle").Base<Behaviour>();
+    t.Field("centerOfMass", &TruckAxle::centerOfMass);
+    t.Field("suspensionPivotLeft", &TruckAxle::suspensionPivotLeft);
+    t.Field("suspensionPivotRight", &TruckAxle::suspensionPivotRight);
+}
 
 void TruckFront::Describe(Type<TruckFront>& t) {
-    t.Name("TruckFront").Base<Behaviour>();
-    t.Field("centerOfMass", &TruckFront::centerOfMass);
-    t.Field("suspensionPivotLeft", &TruckFront::suspensionPivotLeft);
-    t.Field("suspensionPivotRight", &TruckFront::suspensionPivotRight);
+    t.Name("TruckFront").Base<TruckAxle>();
     t.Field("hasRigidbody", &TruckFront::hasRigidbody);
 }
 
 void TruckBack::Describe(Type<TruckBack>& t) {
-    t.Name("TruckBack").Base<Behaviour>();
-    t.Field("centerOfMass", &TruckBack::centerOfMass);
-    t.Field("suspensionPivotLeft", &TruckBack::suspensionPivotLeft);
-    t.Field("suspensionPivotRight", &TruckBack::suspensionPivotRight);
+    t.Name("TruckBack").Base<TruckAxle>();
+    t.Field("leftParticle", &TruckBack::leftParticle);
+    t.Field("rightParticle", &TruckBack::rightParticle);
+    t.Field("leftCollider", &TruckBack::leftCollider);
+}
+
+void Slow::OnCollisionEnter(const Collision& contact) {
+    static const uint32_t slowing = Layers::Mask({"Wall", "Debris", "DestructableIgnoreAxle", "LevelBounds"});
+    if (!(slowing >> contact.other.GetObject().Layer() & 1)) return;
+    for (Body* body : {front.Get(), back.Get()})
+        if (body) body->SetVelocity(body->Velocity() * 0.7f);
+}
+
+void Slow::Describe(Type<Slow>& t) {
+    t.Name("Slow").Base<Behaviour>();
+    t.Field("front", &Slow::front);
+    t.Field("back", &Slow::back);
 }
 
 }  // namespace game

@@ -1,28 +1,94 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "engine/scene/behaviour.h"
+
+namespace engine {
+class Body;
+class Collider;
+class Material;
+class ParticleSystem;
+class Renderer;
+}  // namespace engine
 
 // The three bodies of a truck: chassis, front axle and back axle.
 namespace game {
 
+// In the garage it turns into a ghost, so that one sees the parts inside.
 class TruckChassis final : public engine::Behaviour {
 public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    static constexpr float GhostAlpha = 0.05f;
+
+    Ref<engine::SceneObject> graphics, upgrades;
+    std::vector<Ref<engine::Renderer>> chassisMaterialChanges;  // what is a ghost when nothing else is asked for
+
+    // Materials without "_GhostAlpha" stay as they are.
+    void ChangeToTransparent() { ChangeToTransparent(chassisMaterialChanges); }
+    void ChangeToTransparent(std::span<const Ref<engine::Renderer>>);
+    void ChangeToOpaque();  // all that are ghosts
+
+    void OnDestroy() override;
+
     static void Describe(engine::Type<TruckChassis>&);
+
+private:
+    struct Ghost {
+        Ref<engine::Renderer> renderer;
+        std::vector<Ref<engine::Material>> original, fade;
+        bool applied = false;
+    };
+
+    Ghost* GhostOf(engine::Renderer&);  // nullptr: it can't be one
+
+    std::vector<Ghost> ghosts;
+    std::vector<Ref<engine::Material>> ghostMaterials;
 };
 
-class TruckFront final : public engine::Behaviour {
+// What both axles share. Another truck's wheel that grinds against one slows it.
+class TruckAxle : public engine::Behaviour {
 public:
-    engine::Ref<engine::Transform> centerOfMass, suspensionPivotLeft, suspensionPivotRight;
+    template <class T> using Ref = engine::Ref<T>;
+
+    Ref<engine::Transform> centerOfMass, suspensionPivotLeft, suspensionPivotRight;
+    Ref<engine::Body> rb;
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnCollisionStay(const engine::Collision&) override;
+
+    static void Describe(engine::Type<TruckAxle>&);
+
+private:
+    int layer = -1;  // of wheels
+};
+
+class TruckFront final : public TruckAxle {
+public:
     bool hasRigidbody = true;  // false: the back body carries the front wheels too
 
     static void Describe(engine::Type<TruckFront>&);
 };
 
-class TruckBack final : public engine::Behaviour {
+class TruckBack final : public TruckAxle {
 public:
-    engine::Ref<engine::Transform> centerOfMass, suspensionPivotLeft, suspensionPivotRight;
+    Ref<engine::ParticleSystem> leftParticle, rightParticle;  // dust of the rear wheels
+    Ref<engine::Collider> leftCollider;                       // tells the sides apart
 
     static void Describe(engine::Type<TruckBack>&);
+};
+
+// Takes speed from both axles when its collider runs into a wall or debris.
+class Slow final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Body> front, back;
+
+    void OnCollisionEnter(const engine::Collision&) override;
+
+    static void Describe(engine::Type<Slow>&);
 };
 
 }  // namespace game

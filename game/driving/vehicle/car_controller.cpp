@@ -23,7 +23,7 @@ static constexpr float kBrakeAbove = 25;  // km/h: faster, the truck brakes befo
 static constexpr float WheelieMinNoseUp = 0.05f, WheelieMinRearLoad = 0.7f, WheelieMaxClimbSpeed = 2.5f;
 
 void CarController::OnPhysics() {
-    if (!isInit || ReplayDriven) return;
+    if (!isInit || ReplayDriven || PosePreviewPhysicsActive()) return;
     ReadInput();
     ChooseDirection();
     SmoothSteering();
@@ -126,14 +126,16 @@ void CarController::EaseCentreOfMass() {
 // ---- Each frame
 
 void CarController::OnUpdate() {
-    if (!isInit || ReplayDriven) return;
+    if (!isInit) return;
+    ShowMarks();
+    UpdateSuspension();
+    if (ReplayDriven || PosePreviewPhysicsActive()) return;
     AssistWheelie();
     FindGroundNormal();
     ReadSpeeds();
     WatchFullLock();
     RecoverFromVoid();
     DetectDonut();
-    ShowMarks();
 }
 
 void CarController::ReadSpeeds() {

@@ -3,17 +3,20 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <typeinfo>
 #include <vector>
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "game/driving/input/input_base.h"
+#include "game/driving/parts/suspension_links.h"
 #include "game/framework/util/lint.h"
 
 namespace engine {
 class Body;
 class ConfigurableJoint;
 class Scene;
+enum class Freeze;
 }  // namespace engine
 
 namespace VYRFramework {
@@ -23,22 +26,26 @@ class WheelAudio;
 
 namespace game {
 
+class AerodynamicResistance;
 class CarDynamics;
 class DamageController;
 class Drivetrain;
 class TrickMachine;
 class TruckBack;
+class TruckBody;
 class TruckChassis;
 class TruckEngine;
 class TruckFront;
+class TruckSuspension;
 class Wheel;
 class Wheels;
+struct LevelAsset;
 struct TruckAsset;
 
 // The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
 // Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
-// (donuts and trucks on their side), placement.cpp (putting it somewhere), marks.cpp (what it leaves on the ground),
-// camera_choice.cpp (from where one sees it).
+// (donuts and trucks on their side), placement.cpp (putting it somewhere), holding.cpp (garages and stands),
+// marks.cpp (what it leaves on the ground), camera_choice.cpp (from where one sees it).
 class CarController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -52,6 +59,7 @@ public:
     Ref<DamageController> damageController;
     Ref<TruckEngine> engine;
     Vec3 centerOfMassOffset;
+    SuspensionLinks links;
 
     // ---- The rig, while initialised ----
     Ref<engine::Body> chassis, front, back;  // front is back on trucks without a front body
@@ -59,12 +67,18 @@ public:
     Ref<Wheels> wheels;
     Ref<CarDynamics> cardynamics;
     Ref<Drivetrain> drivetrain;
+    Ref<AerodynamicResistance> aeroDynamics;
+    Ref<TruckSuspension> truckSuspension;
+    Ref<TruckBody> truckBody;  // none on a bare chassis
     std::vector<Ref<Wheel>> allWheels;
     std::unique_ptr<TrickMachine> trickController;
     std::shared_ptr<InputBase> inputController;  // never null
 
-    const TruckAsset* TruckInfo = nullptr;  // what the catalogue says of it; set before Initialise
-    bool IsUIPreview = false;               // only looked at
+    const TruckAsset* TruckInfo = nullptr;               // what the catalogue says of it; set before Initialise
+    bool IsUIPreview = false;                            // only looked at
+    bool IsRemoteProxy = false;                          // shows another player's truck
+    std::vector<Ref<engine::SceneObject>> ownedObjects;  // they end with it
+    bool isTankTruck = false;
 
     bool player = false, isAI = false, isInit = false;
     bool ReplayDriven = false;  // a replay moves the truck
@@ -88,11 +102,14 @@ public:
     float horsepowerWheelieModifier = 1;
 
     // ---- Life ----
-    void Initialise(bool player, float powerMultiplier = 3.4f, bool onHardMode = false);
+    // The level says how tricks feed overtime. The power is that of trucks that the player does not drive.
+    void Initialise(bool player, const LevelAsset* = nullptr, float powerMultiplier = 3.4f, bool onHardMode = false);
+    void InitializeDisplayOnWheels(bool matchGameplay);  // silent, on its springs, and held in its place
+    void InitializeGarage();
     void DeInitialise(bool saveDamage = false);
     void SaveDamage();  // of the player's truck, so that it has it again next time
     void AddController(std::shared_ptr<InputBase>);
-    void GetSteeringValues(float sensitivity);  // 0 to 1
+    void GetSteeringValues(bool player);  // the player's follow his setting
     void SetTractionControl(bool enabled);
     bool GetTractionControl() const { return _tractionControlEnabled; }
     void RebuildSuspensionJoints() { BuildJoints(); }  // after an axle was put back
@@ -102,7 +119,23 @@ public:
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);  // on its tyres, at rest
     void Respawn(bool moveBackward = false);          // level, on the ground below it
+    void Respawn(Vec3 position, Quat rotation, bool moveBackward);
+    double respawnTime = -1;
     void SettleOnSprings();
+    void CancelGroundSeat() { _groundSeat.Stop(); }
+    void ApplyStaticShockSag();
+    float TyreSink() const;  // metres, under its own weight
+
+    struct ContactLift {
+        float lift, groundY;  // how far it must rise so that no tyre sinks in; the ground below the tyre that decides
+    };
+    std::optional<ContactLift> TryGetContactLift(Vec3 probeOffset, uint32_t layers) const;  // none: no tyre finds ground
+
+    void HoldForPlacement();  // no body moves until the release
+    void ReleaseFromPlacement();
+    void SetPosePreviewPhysicsActive(bool);  // the axles stand still, and the chassis hangs between them
+    bool PosePreviewPhysicsActive() const { return !_posePreviewBodies.empty(); }
+    void UpdateSuspension() const { links.UpdateSuspension(); }  // for whoever moves the axles of a truck that rests
 
     // ---- Cameras: by their names in Generator::Cameras ----
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
@@ -133,7 +166,12 @@ private:
 
     // truck_rig.cpp
     void Capture();
-    void InitializePhysics(engine::Body& chassis, engine::Body& front, engine::Body& back);
+    bool InitializePhysics();  // false: a body is missing
+    void DecoupleSoftBones() const;
+    void RegisterParts();
+    void CarryExhaustOver();
+    void KeepExhaustState() const;
+    engine::List<engine::Body*> RigBodies() const;  // each once
     void BuildJoints();
     void SetUpPower(float powerMultiplier, bool onHardMode);
     void SetUpWheels();
@@ -158,7 +196,7 @@ private:
     void WatchFullLock();
     void DetectDonut();
     void EndSpin();
-    void FollowWith(engine::Transform&, bool freeRotation) const;
+    void FollowSpin(bool spinning) const;
 
     // marks.cpp
     void UpdateSkidmarks();
@@ -172,13 +210,24 @@ private:
 
     // placement.cpp
     void RestoreAxles();
-    void ApplyStaticShockSag();
     float ShockSag(const engine::ConfigurableJoint*, float authoredRate) const;
-    float TyreSink() const;
-    std::optional<float> GetContactLift() const;
     engine::Task<void> SeatOnSprings();
 
-    bool isStarted = false, _tractionControlEnabled = true;
+    // holding.cpp
+    struct HeldBody {  // as it was before
+        explicit HeldBody(engine::Body&);
+        void Release() const;
+
+        Ref<engine::Body> body;
+        bool kinematic, interpolated;
+        engine::Freeze frozen;
+    };
+    static void Halt(engine::Body&);
+    std::vector<HeldBody> _placementBodies, _posePreviewBodies;
+    bool _posePreviewCreatedPhysicsJoints = false;
+
+    bool _tractionControlEnabled = true;
+    const std::type_info* _initializedForGameModeType = nullptr;
     Pose orgFront, orgBack;       // at rest, under the chassis
     float orgRendererHeight = 0;  // of the chassis above the tyres' lowest point
 

@@ -25,7 +25,7 @@ void CarController::UpdateSkidmarks() {
     if (MarksSuppressed) return;
     const Vec3 place = chassis->GetTransform().Position();
     if (!skidmarks) {
-        skidmarks = std::make_unique<Skidmarks>(player ? kOwnMarks : kOthersMarks);
+        skidmarks = std::make_unique<Skidmarks>(player && !IsRemoteProxy ? kOwnMarks : kOthersMarks);
         Scenes::Loaded.Add(this, &CarController::OnSceneLoaded);
         _lastSkidChassisPos = place;
     }

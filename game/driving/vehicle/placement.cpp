@@ -40,7 +40,8 @@ void CarController::MoveTo(Vec3 position, Quat rotation) {
 void CarController::MoveToGround(Vec3 position, Quat rotation) {
     MoveTo(position, rotation);
     ApplyStaticShockSag();
-    if (const auto lift = GetContactLift()) GetTransform().SetPosition(GetTransform().Position() + Vec3::Up() * *lift);
+    if (const auto contact = TryGetContactLift({}, Layers::Instance().ground))
+        GetTransform().SetPosition(GetTransform().Position() + Vec3::Up() * contact->lift);
     Physics::Sync();
 }
 
@@ -51,6 +52,13 @@ static std::optional<Hit> GroundBelow(Vec3 point, uint32_t layers, const SceneOb
         if (const auto hit = Physics::Raycast(ray, 25, {.layers = layers, .except = &truck})) return hit;
     }
     return {};
+}
+
+void CarController::Respawn(Vec3 position, Quat rotation, bool moveBackward) {
+    const Pose before{GetTransform().Position(), GetTransform().Rotation()};
+    MoveTo(position, rotation);
+    RespawnTargets::FollowTruck(GetTransform(), before.position, before.rotation);
+    Respawn(moveBackward);
 }
 
 void CarController::Respawn(bool moveBackward) {
@@ -68,18 +76,22 @@ void CarController::Respawn(bool moveBackward) {
         ground = hit->point;
     };
     probe(moveBackward ? origin - 0.5f * forward : origin);
-    for (int i = 0; i < 4; i++) probe(allWheels[i]->GetTransform().Position());
-
-    MoveTo(ground + Vec3::Up() * (orgRendererHeight * place.WorldScale().y),
-           Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
-    for (Body* body : {chassis.Get(), back.Get(), front.Get()}) {
-        body->SetVelocity({});
-        body->SetSpin({});
+    for (size_t i = 0; i < std::min<size_t>(allWheels.size(), 4); i++) {
+        const Component* const corner =
+            allWheels[i] ? allWheels[i].Get() : static_cast<Component*>((i < 2 ? front : back).Get());
+        if (corner) probe(corner->GetTransform().Position());
     }
+
+    const float height = orgRendererHeight * place.WorldScale().y + (isTankTruck ? 0.5f : 0);
+    MoveTo(ground + Vec3::Up() * height, Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
+    for (Body* body : GetAll<Body>(Where::Below)) Halt(*body);
     RespawnTargets::FollowTruck(place, origin, turned);
-    trickController->CancelTrick();
+
+    if (trickController) trickController->CancelTrick();
     drivetrain->frictionTorque = drivetrain->torque = drivetrain->throttle = 0;
-    for (const Ref<Wheel>& wheel : allWheels) wheel->Reset();
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (wheel) wheel->Reset();
+    respawnTime = Time::Now();
 }
 
 // ---- At rest
@@ -99,17 +111,18 @@ void CarController::ApplyStaticShockSag() {
     truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + Vec3::Up() * ShockSag(cBack.Get(), 203120));
 }
 
-// How far the truck must rise so that no tyre sinks into the ground.
-std::optional<float> CarController::GetContactLift() const {
-    std::optional<float> lift;
+std::optional<CarController::ContactLift> CarController::TryGetContactLift(Vec3 probeOffset, uint32_t layers) const {
+    std::optional<ContactLift> most;
     const float sink = TyreSink();
     for (const Ref<Wheel>& wheel : allWheels) {
         if (!wheel || wheel->broken || !wheel->ModelTransform()) continue;
         const Vec3 centre = wheel->ModelTransform()->Position();
-        const auto hit = GroundBelow(centre, Layers::Instance().ground, GetObject());
-        if (hit) lift = std::max(lift.value_or(-kInfinity), hit->point.y + wheel->radius - sink - centre.y);
+        const auto hit = GroundBelow(centre + probeOffset, layers, GetObject());
+        if (!hit) continue;
+        const float lift = hit->point.y + wheel->radius - sink - centre.y;
+        if (!most || lift > most->lift) most = {lift, hit->point.y};
     }
-    return lift;
+    return most;
 }
 
 void CarController::SettleOnSprings() {
@@ -120,8 +133,8 @@ void CarController::SettleOnSprings() {
 Task<> CarController::SeatOnSprings() {
     for (int step = 0; step < SeatSteps; step++) {
         co_await NextPhysicsStep();
-        for (Body* body : {chassis.Get(), back.Get(), front.Get()}) {
-            if (!body || body->Kinematic()) continue;
+        for (Body* body : RigBodies()) {
+            if (body->Kinematic()) continue;
             Vec3 velocity = body->Velocity();
             velocity.y = std::clamp(velocity.y, -SeatSettleSpeed, SeatSettleSpeed);
             body->SetVelocity(velocity);

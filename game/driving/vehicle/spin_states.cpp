@@ -6,6 +6,8 @@
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
+#include "game/driving/cameras/camera_pivot.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -24,6 +26,7 @@ void CarController::RightItself() {
     drivetrain->powerMultiplier = isLastResort ? 2 * drivetrain->powerMultiplierOrg : drivetrain->powerMultiplierOrg;
     if (!isLastResort) return;
     isCyclone = false;
+    FollowSpin(true);
     const float push = 3000 * std::clamp(absAngularVelocityY, 0.f, 3.f);
     front->AddOwnTorque({0, 0, onItsRight ? -2 * push : 2 * push});
 }
@@ -46,18 +49,21 @@ void CarController::DetectDonut() {
         std::abs(totalAngle) >= 180 && absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
     if (isCyclone) isLastResort = false;
     if (engine) engine->rpmMultiplier = isCyclone ? 2 : 1;
-    FollowWith(GetTransform(), isCyclone);
+    FollowSpin(isCyclone);
 }
 
 void CarController::EndSpin() {
     if (engine && (isDonut || isCyclone || isLastResort)) engine->rpmMultiplier = 1;
     isDonut = isCyclone = isLastResort = false;
     totalAngle = 0;
-    FollowWith(GetTransform(), false);
+    FollowSpin(false);
 }
 
-void CarController::FollowWith(Transform& target, bool freeRotation) const {
-    if (player) Generator::Cameras::SetFollow(freeRotation, target, 0);
+// The camera does not go round with a truck that spins.
+void CarController::FollowSpin(bool spinning) const {
+    if (!player) return;
+    const CameraPivot* const pivot = spinning && truckBody ? truckBody->donutPivot.Get() : nullptr;
+    Generator::Cameras::SetFollow(spinning, pivot ? pivot->GetTransform() : GetTransform(), 0);
 }
 
 }  // namespace game

@@ -5,26 +5,36 @@
 #include "engine/physics/collider.h"
 #include "engine/physics/joint.h"
 #include "engine/physics/physics.h"
+#include "engine/physics/query.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/records/level_asset.h"
 #include "game/data/store/player.h"
+#include "game/data/store/settings.h"
 #include "game/data/store/truck_damage.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/failures/mechanical_failures.h"
+#include "game/driving/parts/fittings.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
+#include "game/driving/parts/truck_suspension.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/aerodynamic_resistance.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/wheelie_forces_settings.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/rendering/skidmarks.h"
 #include "game/rendering/wheel_audio.h"
+#include "game/shell/game_mode_machine.h"
 #include "game/shell/layers.h"
 
 using namespace engine;
@@ -63,6 +73,14 @@ void Prepare(Body& body, float mass) {
     body.SetMaxSpin(10);  // rad/s; nothing that drives gets there
 }
 
+const std::type_info* ActiveModeType() {
+    const GameModeMachine* const machine = GameModeMachine::Instance();
+    const GameModeBase* const mode = machine ? machine->mode.get() : nullptr;
+    return mode ? &typeid(*mode) : nullptr;
+}
+
+std::optional<bool> s_savedExhaustState;  // from one truck of a mode to its next
+
 }  // namespace
 
 void CarController::OnAwake() {
@@ -70,6 +88,9 @@ void CarController::OnAwake() {
     cardynamics = Get<CarDynamics>();
     drivetrain = Get<Drivetrain>();
     wheels = Get<Wheels>();
+    aeroDynamics = Get<AerodynamicResistance>();
+    isTankTruck = Get<TankTracks>();
+    links.CaptureSuspensionRestPose();
     Capture();
 }
 
@@ -88,54 +109,86 @@ void CarController::Capture() {
     orgRendererHeight = GetTransform().Position().y - lowest;
 }
 
-void CarController::Initialise(bool isPlayer, float powerMultiplier, bool onHardMode) {
+void CarController::Initialise(bool isPlayer, const LevelAsset* level, float powerMultiplier, bool onHardMode) {
     if (isInit) return;
     player = isPlayer;
     isAI = !isPlayer;
     maxSteer = 1;
+    MarksSuppressed = false;
+    _initializedForGameModeType = ActiveModeType();
+    truckBody = Get<TruckBody>(Where::Below);
 
     wheels->Initialise();
     allWheels = wheels->allWheels;
-    trickController = std::make_unique<TrickMachine>(*this, 0.1f);
+    trickController =
+        std::make_unique<TrickMachine>(*this, 0.1f, level ? Flame{level->multiplier_flame, level->decrease_flame} : Flame{});
     Call(&CarController::UpdateTrickMachine, 0, 0.2);
     Call(&CarController::FastUpdateTrickMachine, 0, 0.1);
 
     if (engine) engine->Initialise();
 
-    Body& own = *truckRigidbodyChassis->Get<Body>();
-    Body& rear = *truckRigidbodyBack->Get<Body>();
-    Body& fore = truckRigidbodyFront->hasRigidbody ? *truckRigidbodyFront->Get<Body>() : rear;
-    for (Body* body : {&own, &rear, &fore}) body->SetKinematic(true);
-    InitializePhysics(own, fore, rear);
+    InitializePhysics();
+    for (Body* body : RigBodies()) body->SetKinematic(true);
 
     cardynamics->Initialise();
-    drivetrain->Initialise(fore);
+    drivetrain->Initialise(*front);
     SetUpPower(powerMultiplier, onHardMode);
     SetUpWheels();
     cardynamics->SetTires(cardynamics->tires);
-    if (player) wheelAudio = std::make_unique<WheelAudio>(4, &GetTransform());
+    if (player && !IsRemoteProxy) wheelAudio = std::make_unique<WheelAudio>(4, &GetTransform());
 
     Call(&CarController::UpdateAI, 1, 0.1);
-    GetSteeringValues(isPlayer ? 0.5f : 0.2f);
+    GetSteeringValues(isPlayer);
     steering = throttle = 0;
+    CarryExhaustOver();
     isInit = true;
-    for (Body* body : {&own, &rear, &fore}) body->SetKinematic(false);
+    for (Body* body : RigBodies()) body->SetKinematic(false);
+    RegisterParts();
+}
+
+void CarController::RegisterParts() {
     for (const Collider* collider : GetAll<Collider>(Where::Below)) TrickMachineOwner::Add(*collider, *trickController);
     if (damageController) {
-        damageController->failuresEnabled = !isPlayer || MechanicalFailures::ActiveForLocalPlayer();
+        damageController->failuresEnabled = !player || MechanicalFailures::ActiveForLocalPlayer();
         for (DamageTarget* target : GetAll<DamageTarget>(Where::Below)) damageController->Add(*target);
     }
 }
 
-void CarController::InitializePhysics(Body& own, Body& fore, Body& rear) {
-    Prepare(own, kChassisMass);
-    Prepare(rear, kAxleMass);
-    if (&fore != &rear) Prepare(fore, kAxleMass);
-    chassis = &own;
-    back = &rear;
-    front = &fore;
+bool CarController::InitializePhysics() {
+    chassis = truckRigidbodyChassis->Get<Body>();
+    back = truckRigidbodyBack->Get<Body>();
+    front = truckRigidbodyFront->hasRigidbody ? truckRigidbodyFront->Get<Body>() : back.Get();
+    if (!chassis || !back || !front) return false;
+    DecoupleSoftBones();
+    for (Body* body : RigBodies()) Prepare(*body, body == chassis.Get() ? kChassisMass : kAxleMass);
     BuildJoints();
-    for (Body* body : {&own, &rear, &fore}) body->SetCentreOfMass(centerOfMassOffset);
+    for (Body* body : RigBodies()) body->SetCentreOfMass(centerOfMassOffset);
+
+    truckSuspension = Get<TruckSuspension>(Where::Below);
+    if (truckSuspension) {
+        truckSuspension->front = truckRigidbodyFront;
+        truckSuspension->back = truckRigidbodyBack;
+        truckSuspension->SetTarget(links.suspensionTarget);
+    }
+    return true;
+}
+
+// Soft ornaments that begin inside the truck must not push it away.
+void CarController::DecoupleSoftBones() const {
+    const int soft = engine::Layers::Index("SoftNoDrive");
+    const auto all = GetAll<Collider>(Where::Below, Inactive::Include);
+    for (Collider* bone : all) {
+        if (bone->GetObject().Layer() != soft) continue;
+        for (Collider* other : all)
+            if (other->GetObject().Layer() != soft && Physics::Overlapping(*bone, *other)) Physics::Ignore(*bone, *other);
+    }
+}
+
+List<Body*> CarController::RigBodies() const {
+    List<Body*> bodies;
+    for (Body* body : {chassis.Get(), back.Get(), front == back ? nullptr : front.Get()})
+        if (body) bodies.push_back(body);
+    return bodies;
 }
 
 void CarController::BuildJoints() {
@@ -165,6 +218,8 @@ void CarController::SetUpPower(float powerMultiplier, bool onHardMode) {
         const float range = power.most - power.least;
         const float tuned = range > 0 ? (power.now - power.least) / range : 0;
         factor = tuned * 0.026f + power.now * 0.0024f;
+        if (const auto* wheelies = WheelieForcesSettings::Instance())
+            horsepowerWheelieModifier = wheelies->GetModifierForHorsepower(int(power.now));
     } else if (onHardMode) {
         factor = powerMultiplier * 0.026f + power.most * 0.0024f;
     }
@@ -195,6 +250,7 @@ void CarController::SetUpWheels() {
 void CarController::DeInitialise(bool saveDamage) {
     if (!isInit || IsDestroyed()) return;
     CancelCalls();
+    KeepExhaustState();
     inputController->DeInitialise(*this);
     inputController = std::make_shared<InputNone>();
     for (const Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) TrickMachineOwner::Remove(*collider);
@@ -203,14 +259,28 @@ void CarController::DeInitialise(bool saveDamage) {
     trickController.reset();
     wheelAudio.reset();
     for (Joint* joint : {cBack.Get(), cFront.Get()}) Destroy(joint);
-    for (Body* body : {chassis.Get(), back.Get(), front.Get()}) Destroy(body);
+    for (Body* body : RigBodies()) Destroy(body);
+    for (const Ref<SceneObject>& owned : std::exchange(ownedObjects, {})) Destroy(owned.Get());
     cardynamics->DeInitialise();
+    if (aeroDynamics) aeroDynamics->DeInitialise();
     drivetrain->DeInitialise();
     if (engine) engine->Deinitialise();
     for (const Ref<Wheel>& wheel : allWheels)
         if (wheel) wheel->DeInitialise();
     isInit = false;
     if (saveDamage) SaveDamage();
+}
+
+void CarController::KeepExhaustState() const {
+    const std::type_info* const mode = ActiveModeType();
+    const bool sameMode = mode && _initializedForGameModeType && *mode == *_initializedForGameModeType;
+    if (sameMode && truckBody && truckBody->onExhaustActionEnabled) s_savedExhaustState = truckBody->ExhaustActionState;
+}
+
+void CarController::CarryExhaustOver() {
+    if (!truckBody || !truckBody->onExhaustActionEnabled) return;
+    const bool saved = std::exchange(s_savedExhaustState, {}).value_or(false);
+    if (!truckBody->ExhaustActionState) truckBody->ExhaustAction(saved);
 }
 
 void CarController::SaveDamage() {
@@ -222,7 +292,9 @@ void CarController::SaveDamage() {
 
 void CarController::AddController(std::shared_ptr<InputBase> driver) { inputController = std::move(driver); }
 
-void CarController::GetSteeringValues(float sensitivity) {
+void CarController::GetSteeringValues(bool isPlayer) {
+    const auto setting = Database::GetSystemProperty(Database::SystemPropertyEnum::SteeringSensitivty);
+    const float sensitivity = !isPlayer ? 0.2f : setting ? setting->valFloat : 0.7f;
     steerTime = 1.5f - 1.5f * sensitivity;
     steerReleaseTime = 0.14f * sensitivity + 0.15f;
 }
@@ -247,6 +319,7 @@ void CarController::Describe(Type<CarController>& t) {
     t.Field("truckRigidbodyBack", &CarController::truckRigidbodyBack);
     t.Field("damageController", &CarController::damageController);
     t.Field("engine", &CarController::engine);
+    t.Field("links", &CarController::links);
     t.Field("centerOfMassOffset", &CarController::centerOfMassOffset);
 }
 

@@ -1,0 +1,98 @@
+#include "game/driving/parts/cockpit.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/parts/axis.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/shell/factory/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+static CarController* TruckOf(const Component& part) {
+    CarController* const above = part.Get<CarController>(Where::Above);
+    return above ? above : Generator::Trucks::PlayerTruck.Get();
+}
+
+// The same at any frame rate.
+static float Ease(float from, float to, float speed) {
+    return Lerp(from, to, 1 - std::exp(-std::max(speed, 0.01f) * Time::Delta()));
+}
+
+// ---- The wheel
+
+void SteeringWheelController::OnAwake() {
+    if (!steeringWheel) steeringWheel = &GetTransform();
+    restRotation = steeringWheel->LocalRotation();
+    if (leftArrow) leftRenderer = leftArrow->Get<Renderer>(Where::Below);
+    if (rightArrow) rightRenderer = rightArrow->Get<Renderer>(Where::Below);
+}
+
+void SteeringWheelController::OnLateUpdate() {
+    if (!car) car = TruckOf(*this);
+    if (!car || !steeringWheel) return;
+    const float turn = std::clamp(invertSteering ? -car->steering : car->steering, -1.f, 1.f);
+    angle = Ease(angle, maxSteeringWheelRotation * turn, rotationSmoothSpeed);
+    steeringWheel->SetLocalRotation(restRotation * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Forward())));
+    if (!animateArrows) return;
+    Light(leftRenderer.Get(), leftLit, turn < -arrowThreshold);
+    Light(rightRenderer.Get(), rightLit, turn > arrowThreshold);
+}
+
+void SteeringWheelController::Light(Renderer* arrow, bool& lit, bool wanted) const {
+    if (std::exchange(lit, wanted) == wanted || !arrow) return;
+    if (Material* look = (wanted ? arrowActiveMaterial : arrowNormalMaterial).Get()) arrow->SetSharedMaterial(look);
+}
+
+void SteeringWheelController::Describe(Type<SteeringWheelController>& t) {
+    using T = SteeringWheelController;
+    t.Name("SteeringWheelController").Base<Behaviour>();
+    t.Field("steeringWheel", &T::steeringWheel);
+    t.Field("maxSteeringWheelRotation", &T::maxSteeringWheelRotation);
+    t.Field("rotationAxis", &T::rotationAxis);
+    t.Field("rotationSmoothSpeed", &T::rotationSmoothSpeed);
+    t.Field("invertSteering", &T::invertSteering);
+    t.Field("leftArrow", &T::leftArrow);
+    t.Field("rightArrow", &T::rightArrow);
+    t.Field("arrowActiveMaterial", &T::arrowActiveMaterial);
+    t.Field("arrowNormalMaterial", &T::arrowNormalMaterial);
+    t.Field("animateArrows", &T::animateArrows);
+    t.Field("arrowThreshold", &T::arrowThreshold);
+}
+
+// ---- Pedals
+
+void IndividualPedalController::OnAwake() { restRotation = GetTransform().LocalRotation(); }
+
+void IndividualPedalController::OnLateUpdate() {
+    if (!car) car = TruckOf(*this);
+    if (!car) return;
+    const InputBase& driver = *car->inputController;
+    travel = Ease(travel, Clamp01(pedalType == PedalType::Accelerator ? driver.throttle : driver.braking), smoothSpeed);
+    const float angle = travel * (invertRotation ? -maxRotationAngle : maxRotationAngle);
+    GetTransform().SetLocalRotation(restRotation * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Right())));
+}
+
+void Describe(Type<PedalType>& t) {
+    t.Name("PedalType");
+    t.Value("Accelerator", PedalType::Accelerator).Value("Brake", PedalType::Brake).Value("Reverse", PedalType::Reverse);
+}
+
+void IndividualPedalController::Describe(Type<IndividualPedalController>& t) {
+    using T = IndividualPedalController;
+    t.Name("IndividualPedalController").Base<Behaviour>();
+    t.Field("pedalType", &T::pedalType);
+    t.Field("maxRotationAngle", &T::maxRotationAngle);
+    t.Field("rotationAxis", &T::rotationAxis);
+    t.Field("smoothSpeed", &T::smoothSpeed);
+    t.Field("invertRotation", &T::invertRotation);
+}
+
+}  // namespace game

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Material;
+class Renderer;
+}  // namespace engine
+
+// What moves before the driver. Both follow the truck above them, or else the player's.
+namespace game {
+
+class CarController;
+
+class SteeringWheelController final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    Ref<engine::Transform> steeringWheel;  // none: its own
+    float maxSteeringWheelRotation = 720;  // degrees, at full lock
+    engine::Vec3 rotationAxis = engine::Vec3::Forward();
+    float rotationSmoothSpeed = 10;
+    bool invertSteering = false;
+
+    // Arrows that light up on the side it turns to.
+    Ref<engine::Transform> leftArrow, rightArrow;
+    Ref<engine::Material> arrowActiveMaterial, arrowNormalMaterial;
+    bool animateArrows = true;
+    float arrowThreshold = 0.05f;
+
+    float angle = 0;
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<SteeringWheelController>&);
+
+private:
+    void Light(engine::Renderer* arrow, bool& lit, bool wanted) const;
+
+    Ref<CarController> car;
+    engine::Quat restRotation;
+    Ref<engine::Renderer> leftRenderer, rightRenderer;
+    bool leftLit = false, rightLit = false;
+};
+
+enum class PedalType { Accelerator, Brake, Reverse };
+void Describe(engine::Type<PedalType>&);
+
+class IndividualPedalController final : public engine::Behaviour {
+public:
+    PedalType pedalType = PedalType::Accelerator;
+    float maxRotationAngle = 30;
+    engine::Vec3 rotationAxis = engine::Vec3::Right();
+    float smoothSpeed = 8;
+    bool invertRotation = false;
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<IndividualPedalController>&);
+
+private:
+    engine::Ref<CarController> car;
+    engine::Quat restRotation;
+    float travel = 0;  // 0 to 1
+};
+
+}  // namespace game

@@ -1,0 +1,102 @@
+#include "game/driving/parts/fittings.h"
+
+#include <string>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/render/material.h"
+#include "engine/render/projector.h"
+#include "engine/render/renderer.h"
+#include "engine/render/texture.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/parts/truck_parts.h"
+
+using namespace engine;
+
+namespace game {
+
+// ---- Tracks
+
+void TankTracks::OnAwake() {
+    const TruckFront* const front = Get<TruckFront>(Where::Below);
+    if (front && front->GetTransform().Parent() != &GetTransform())
+        front->GetTransform().SetParent(&GetTransform(), Keep::World);
+}
+
+void TankTracks::OnUpdate() {
+    static const Property place{"_MainTex_ST"};
+    if (!body) body = Get<Body>();
+    if (!body || !tracks) return;
+    if (!material) material = &tracks->OwnMaterial();
+    position.x += GetTransform().DirectionToLocal(body->Velocity()).z * 0.025f * Time::Delta();
+    const Vec4 now = material->Get(place, Vec4{1, 1, 0, 0});
+    material->Set(place, Vec4{now.x, now.y, position.x, position.y});
+}
+
+void TankTracks::OnDestroy() { Destroy(material.Get()); }
+
+void TankTracks::Describe(Type<TankTracks>& t) {
+    t.Name("TankTracks").Base<Behaviour>();
+    t.Field("tracks", &TankTracks::tracks);
+}
+
+// ---- Antenna
+
+void AntennaSpring::OnStart() {
+    if (!springObj) return;
+    SpringRB = springObj->Get<Body>();
+    springObj->SetParent(nullptr, Keep::World);
+}
+
+void AntennaSpring::OnPhysics() {
+    if (!SpringRB || !springTarget) return;
+    if (SpringRB->Kinematic()) springObj->SetPosition(springTarget->Position());
+    springObj->SetRotation(GetTransform().Rotation());
+    const Vec3 LocalDistance = springTarget->DirectionToLocal(springTarget->Position() - springObj->Position());
+    const Vec3 LocalVelocity = springObj->DirectionToLocal(SpringRB->Velocity());
+    SpringRB->AddOwnForce(LocalDistance * springForce - LocalVelocity * drag);
+    if (GeoParent) GeoParent->LookAt(springObj->Position(), springTarget->Forward());
+}
+
+void AntennaSpring::OnDestroy() {
+    if (springObj) Destroy(&springObj->GetObject());
+}
+
+void AntennaSpring::Describe(Type<AntennaSpring>& t) {
+    t.Name("AntennaSpring").Base<Behaviour>();
+    t.Field("springTarget", &AntennaSpring::springTarget);
+    t.Field("springObj", &AntennaSpring::springObj);
+    t.Field("GeoParent", &AntennaSpring::GeoParent);
+    t.Field("drag", &AntennaSpring::drag);
+    t.Field("springForce", &AntennaSpring::springForce);
+}
+
+// ---- Shadow and horn
+
+void TruckShadow::Initialise(bool player) {
+    if (projector) projector->thrown = player ? playerMaterial : competitorMaterial;
+    UpdateShadow(true, true, true, true);
+}
+
+void TruckShadow::UpdateShadow(bool FL, bool FR, bool BL, bool BR) {
+    static const Property _ShadowTex{"_ShadowTex"};
+    if (!projector || !projector->thrown) return;
+    const std::string name = std::string(FL ? "FL" : "") + (FR ? "FR" : "") + (BL ? "BL" : "") + (BR ? "BR" : "");
+    for (const Ref<Texture>& shadow : shadows)
+        if (const Texture* picture = shadow.Get(); picture && picture->Name() == name)
+            projector->thrown->Set(_ShadowTex, picture);
+}
+
+void TruckShadow::Describe(Type<TruckShadow>& t) {
+    t.Name("TruckShadow").Base<Behaviour>();
+    t.Field("shadows", &TruckShadow::shadows);
+    t.Field("projector", &TruckShadow::projector);
+    t.Field("playerMaterial", &TruckShadow::playerMaterial);
+    t.Field("competitorMaterial", &TruckShadow::competitorMaterial);
+}
+
+void TruckHornAction::Describe(Type<TruckHornAction>& t) { t.Name("TruckHornAction").Base<Behaviour>(); }
+
+}  // namespace game

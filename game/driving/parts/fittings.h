@@ -1,0 +1,71 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Body;
+class Material;
+class MeshRenderer;
+class Projector;
+class Texture;
+}  // namespace engine
+
+// What only some trucks carry. None of it acts on how they drive.
+namespace game {
+
+// On a chassis: runs the picture of its tracks along as it drives.
+class TankTracks final : public engine::Behaviour {
+public:
+    engine::Ref<engine::MeshRenderer> tracks;
+    engine::Vec2 position;  // of the picture
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<TankTracks>&);
+
+private:
+    engine::Ref<engine::Body> body;
+    engine::Ref<engine::Material> material;
+};
+
+// An antenna that whips: its tip is a free body on a spring, and the rod looks at it.
+class AntennaSpring final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Transform> springTarget, springObj, GeoParent;  // where the tip rests; the tip; the rod
+    float drag = 2.5f, springForce = 80;
+
+    void OnStart() override;
+    void OnPhysics() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<AntennaSpring>&);
+
+private:
+    engine::Ref<engine::Body> SpringRB;
+};
+
+// A painted shadow that is thrown on the ground below the truck.
+class TruckShadow final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::Texture>> shadows;  // named by the wheels they show: "FLFRBLBR"
+    engine::Ref<engine::Projector> projector;
+    engine::Ref<engine::Material> playerMaterial, competitorMaterial;
+
+    void Initialise(bool player);
+    void UpdateShadow(bool FL, bool FR, bool BL, bool BR);
+
+    static void Describe(engine::Type<TruckShadow>&);
+};
+
+// Marks where a truck's horn is. It makes no sound.
+class TruckHornAction final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<TruckHornAction>&);
+};
+
+}  // namespace game

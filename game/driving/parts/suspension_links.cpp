@@ -1,0 +1,64 @@
+#include "game/driving/parts/suspension_links.h"
+
+#include <algorithm>
+
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr size_t kFullLinks = 9;
+static constexpr float kShortened = 0.8f;
+static constexpr float kTornBeyond = 1.2f;  // metres longer than at rest: its axle has come off
+
+// In the space of the part's parent, so that small trucks have short links.
+static Vec3 Way(const Transform& part, const Transform& target) {
+    return (part.Parent() ? part.Parent()->PointToLocal(target.Position()) : target.Position()) - part.LocalPosition();
+}
+
+template <class F>
+static void EachPair(const SuspensionLinks::Places& parts, const SuspensionLinks::Places& targets, F act) {
+    for (size_t i = 0; i < std::min(parts.size(), targets.size()); i++)
+        if (parts[i] && targets[i]) act(*parts[i], *targets[i], i);
+}
+
+void SuspensionLinks::CaptureSuspensionRestPose() {
+    if (!rest.empty()) return;
+    rest.resize(suspensionModel.size());
+    EachPair(suspensionModel, suspensionTarget, [&](const Transform& part, const Transform& target, size_t i) {
+        rest[i] = {part.LocalRotation(), Length(Way(part, target))};
+    });
+}
+
+void SuspensionLinks::UpdateSuspension() const {
+    if (!updateSuspension || rest.empty()) return;
+    EachPair(suspensionModel, suspensionTarget, [&](Transform& part, const Transform& target, size_t i) {
+        const Vec3 way = Way(part, target), scale = part.LocalScale();
+        if (Length(way) > rest[i].length + kTornBeyond) return;
+        // The least turn from its rest: a shock points straight down, where "up" would tell nothing of its roll.
+        part.SetLocalRotation(Quat::FromTo(rest[i].rotation * Vec3::Forward(), way) * rest[i].rotation);
+        part.SetLocalScale({scale.x, scale.y, Length(way) * (i < kFullLinks ? 1 : kShortened)});
+    });
+    EachPair(suspensionModelMove, suspensionTargetMove,
+             [](Transform& part, const Transform& target, size_t) { part.SetPosition(target.Position()); });
+    EachPair(suspensionModelLockZ, suspensionTargetLockZ, [](Transform& part, const Transform& target, size_t) {
+        const Vec3 angles = part.LocalEulerAngles();
+        part.SetLocalEulerAngles({angles.x, angles.y, target.Rotation().z});
+    });
+}
+
+void SuspensionLinks::Describe(Type<SuspensionLinks>& t) {
+    using T = SuspensionLinks;
+    t.Name("SuspensionLinks");
+    t.Field("suspensionModel", &T::suspensionModel);
+    t.Field("suspensionTarget", &T::suspensionTarget);
+    t.Field("suspensionModelMove", &T::suspensionModelMove);
+    t.Field("suspensionTargetMove", &T::suspensionTargetMove);
+    t.Field("suspensionModelLockZ", &T::suspensionModelLockZ);
+    t.Field("suspensionTargetLockZ", &T::suspensionTargetLockZ);
+    t.Field("updateSuspension", &T::updateSuspension);
+}
+
+}  // namespace game

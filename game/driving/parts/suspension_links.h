@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// Keeps the rods, shocks and shafts that one sees on the axles that move. Pairs of lists: each part has its target at the
+// same place in the other. Parts that are missing are skipped.
+class SuspensionLinks {
+public:
+    using Places = std::vector<engine::Ref<engine::Transform>>;
+
+    // These look at their targets and reach them. The first nine are 1 m long along z, all later ones 1.25 m.
+    Places suspensionModel, suspensionTarget;
+    Places suspensionModelMove, suspensionTargetMove;    // go where their targets are
+    Places suspensionModelLockZ, suspensionTargetLockZ;  // take their targets' roll
+    bool updateSuspension = true;
+
+    void CaptureSuspensionRestPose();  // once
+    void UpdateSuspension() const;
+
+    static void Describe(engine::Type<SuspensionLinks>&);
+
+private:
+    struct Rest {
+        engine::Quat rotation;
+        float length = 0;
+    };
+
+    std::vector<Rest> rest;
+};
+
+}  // namespace game

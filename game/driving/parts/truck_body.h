@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+#include "engine/scene/wired_event.h"
+
+namespace engine {
+class Material;
+class Renderer;
+}  // namespace engine
+
+namespace game {
+
+class CameraPivot;
+
+// The root of a truck's body: its gadgets, the places of its cameras, and its fading away in the garage.
+class TruckBody final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    static constexpr float FadeDuration = 0.35f;
+
+    // Gadgets: fire, exhaust smoke, patrol lights. The template wires each to what it switches.
+    engine::WiredEvent<bool> onTruckAction, onExhaustAction, onPatrolLightAction;
+    bool onTruckActionEnabled = false, onExhaustActionEnabled = false, onPatrolLightActionEnabled = false;  // it has them
+    Ref<engine::Material> actionMaterial;    // its picture is the icon of the fire button
+    std::optional<bool> ExhaustActionState;  // none: never switched
+
+    Ref<CameraPivot> bonnetPivot, cockpitPivot, donutPivot, orbitPivot;
+
+    void FireAction(bool on) { onTruckAction.Raise(on); }
+    void ExhaustAction(bool on);
+    void PatrolLightAction(bool on) { onPatrolLightAction.Raise(on); }
+
+    void FadeBody(bool hidden);  // all that can be dented. May turn back halfway
+
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<TruckBody>&);
+
+private:
+    struct Fading {
+        Ref<engine::Renderer> renderer;
+        std::vector<Ref<engine::Material>> originals, instances;
+    };
+
+    engine::Task<void> Fade(float target);
+    void BeginFade();
+    void EndFade(bool visible);
+
+    std::vector<Fading> fadeRenderers;  // while it fades
+    float fadeValue = 1;                // 1: all there
+    bool fadeHidden = false;
+    engine::Routine fadeRoutine;
+};
+
+}  // namespace game

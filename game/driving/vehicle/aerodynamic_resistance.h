@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Body;
+}
+
+namespace game {
+
+class CarController;
+
+// The air holds a truck back, along its length. A truck does not start this by itself: top speeds are tuned without it.
+class AerodynamicResistance final : public engine::Behaviour {
+public:
+    static constexpr float rho = 1.2041f;  // kg/m³
+
+    float Cx = 0.3f, Area = 1.858f;  // m², from the front
+    float dragForce = 0;             // N, in the last step
+
+    void Initialise(engine::Body&);
+    void DeInitialise() { body = nullptr; }
+
+    void OnPhysics() override;
+
+    static void Describe(engine::Type<AerodynamicResistance>&);
+
+private:
+    engine::Ref<engine::Body> body;
+    engine::Ref<CarController> carController;
+};
+
+}  // namespace game

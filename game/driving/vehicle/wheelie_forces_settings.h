@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/core/curve.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// How much an engine's power counts in a wheelie. The newest one holds, and stays through all scenes.
+class WheelieForcesSettings final : public engine::Behaviour {
+public:
+    engine::Curve horsepowerModifierCurve;
+
+    static WheelieForcesSettings* Instance() { return _instance.Get(); }  // nullptr: no scene has brought one
+    float GetModifierForHorsepower(int horsepower) const { return horsepowerModifierCurve.At(float(horsepower)); }
+
+    void OnAwake() override;
+
+    static void Describe(engine::Type<WheelieForcesSettings>&);
+
+private:
+    static inline engine::Ref<WheelieForcesSettings> _instance;
+};
+
+}  // namespace game
