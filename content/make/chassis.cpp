@@ -42,6 +42,10 @@ public:
             for (const char* one : {"/Front", "/Rear"})
                 shocks.push_back(std::string("Upgrades/Suspension/Shock") + corner + one);
         Show("Shock", shocks, "use Upgrades/suspension_2");
+        for (const std::string tier : {"0", "1", "2", "3", "4"}) {  // looks, which TruckUpgrades puts in their place
+            Show("Shock_" + tier, {}, "use Upgrades/suspension_" + tier);
+            Show("Axle_" + tier, {}, "use Upgrades/axle_" + tier);
+        }
         WriteWheels();
         return std::move(files_);
     }
@@ -58,17 +62,23 @@ private:
             text_ += "  in " + object + "\n    MeshFilter sharedMesh=" + MeshName(name) + "\n";
     }
 
-    void WriteWheels() {
-        const float radius = tyre_.Get("radius", 0.84f), width = tyre_.Get("width", 1.06f);
+    void WriteTyres(const std::string& look, Tyre tyre) {
         for (const bool left : {true, false}) {
             Builder builder;
             builder.BeginPart("Chassis/tyre");
-            // Both sides' treads push the same way.
-            BuildTyre({.radius = radius, .width = width, .lugs = tyre_.Get("lugs", 17), .reversed = left}, builder);
+            tyre.reversed = left;  // both sides' treads push the same way
+            BuildTyre(tyre, builder);
             builder.BeginPart("Chassis/rim");
-            BuildRim({.radius = 0.476f * radius, .width = 0.94f * width}, builder, palette_);
-            Add(files_, MeshName(left ? "WheelLeft" : "WheelRight") + ".mesh", std::move(builder).Finish().mesh);
+            BuildRim({.radius = 0.476f * tyre.radius, .width = 0.94f * tyre.width}, builder, palette_);
+            Add(files_, MeshName(left ? "WheelLeft" : "WheelRight") + look + ".mesh", std::move(builder).Finish().mesh);
         }
+    }
+
+    void WriteWheels() {
+        const float radius = tyre_.Get("radius", 0.84f), width = tyre_.Get("width", 1.06f);
+        WriteTyres("", {.radius = radius, .width = width, .lugs = tyre_.Get("lugs", 17)});
+        WriteTyres("_square", {.radius = radius, .width = width, .lugs = 22, .sweep = 0.06f});
+        WriteTyres("_deep", {.radius = radius, .width = width, .lugs = 13, .sweep = 0.06f, .depth = 1.7f});
         Builder bare;  // what a wheel rolls on without its tyre
         BuildRim({.radius = 0.476f * radius, .width = 0.94f * width}, bare, palette_);
         Add(files_, MeshName("BareRim") + ".mesh", Hull(std::move(bare).Finish().mesh.points));
@@ -97,7 +107,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 11,
+const engine::Maker chassis{".chassis", 17,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

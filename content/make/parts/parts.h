@@ -20,7 +20,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 //     turn 0,0.1 0.2,0.1 at=0,0,0 to=0,1,0         a profile of points along,radius around an axis
 //     coil 0,0,0 0,0.5,0 radius=0.1 wire=0.012 turns=8
 //     plate 0,0 1,0 0,1 thick=0.01 at= turn=       an outline, in the plane of x and y
-//     tyre radius=0.84 width=1.06   rim radius=0.4 width=1
+//     tyre radius=0.84 width=1.06 lugs= sweep= depth=   rim radius=0.4 width=1
 //     picture 0,1,0 2,1 part=0,0,1,1               a flat picture that looks along z: middle, size, and what it shows
 //     use Chassis/shock                            the lines of another .part
 // And those that hold others:
@@ -31,6 +31,8 @@ void BuildParts(const std::vector<Node>& lines, Builder&, const Palette& = {});
 struct Tyre {
     float radius = 0.84f, width = 1.06f;
     int lugs = 17;          // on each side
+    float sweep = 0.42f;    // radians by which a lug runs back from the middle to the shoulder
+    float depth = 1;        // of the tread, as a share of the usual one
     bool reversed = false;  // its tread pushes the other way
 };
 void BuildTyre(const Tyre&, Builder&);

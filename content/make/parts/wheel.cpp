@@ -43,13 +43,13 @@ void BuildLug(const Tyre& tyre, float side, float angle, Builder& b) {
     static constexpr Station kStations[] = {{0.0f, 0.0f, 0.40f, 0.075f},   {0.11f, 0.34f, 0.40f, 0.078f},
                                             {0.24f, 0.72f, 0.43f, 0.078f}, {0.35f, 0.93f, 0.48f, 0.066f},
                                             {0.46f, 1.0f, 0.48f, 0.036f},  {0.60f, 1.02f, 0.42f, 0.012f}};
-    const float pitch = kTurn / float(tyre.lugs), sweep = 0.42f * (tyre.reversed ? -1.f : 1.f);
+    const float pitch = kTurn / float(tyre.lugs), sweep = tyre.sweep * (tyre.reversed ? -1.f : 1.f);
     std::array<std::array<Vec3, 4>, std::size(kStations)> rings;  // foot, top, top, foot
     for (std::size_t i = 0; i < rings.size(); i++) {
         const Station& s = kStations[i];
         const float middle = angle + sweep * s.back, half = pitch * s.width / 2;
         // Feet stand wider than tops, and sink into the carcass.
-        const float height = s.height * tyre.radius / 0.84f;
+        const float height = s.height * tyre.depth * tyre.radius / 0.84f;
         const auto corner = [&](float share, float lift) {
             return OnCarcass(tyre, s.along, side, middle + half * share, lift);
         };
@@ -66,7 +66,9 @@ void BuildLug(const Tyre& tyre, float side, float angle, Builder& b) {
 
 }  // namespace
 
-void BuildTyre(const Tyre& tyre, Builder& b) {
+void BuildTyre(const Tyre& wanted, Builder& b) {
+    Tyre tyre = wanted;
+    tyre.radius /= 1 + 0.09f * (tyre.depth - 1);  // a deeper tread goes into the carcass: the tyre stays as large
     b.colour = {0.115f, 0.112f, 0.11f, 0.22f};
     BuildCarcass(tyre, b);
     b.colour = {0.15f, 0.146f, 0.142f, 0.25f};

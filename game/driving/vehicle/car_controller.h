@@ -19,6 +19,10 @@ class Scene;
 enum class Freeze;
 }  // namespace engine
 
+namespace GameEntities {
+enum class UpgradeType;
+}
+
 namespace VYRFramework {
 class Skidmarks;
 class WheelAudio;
@@ -37,15 +41,17 @@ class TruckChassis;
 class TruckEngine;
 class TruckFront;
 class TruckSuspension;
+class TruckUpgrades;
 class Wheel;
 class Wheels;
 struct LevelAsset;
 struct TruckAsset;
+struct UpgradeAsset;
 
 // The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
 // Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
 // (donuts and trucks on their side), placement.cpp (putting it somewhere), holding.cpp (garages and stands),
-// marks.cpp (what it leaves on the ground), camera_choice.cpp (from where one sees it).
+// marks.cpp (what it leaves on the ground), camera_choice.cpp (from where one sees it), part_stats.cpp (upgrades).
 class CarController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -58,6 +64,7 @@ public:
     Ref<TruckBack> truckRigidbodyBack;
     Ref<DamageController> damageController;
     Ref<TruckEngine> engine;
+    Ref<TruckUpgrades> truckUpgrades;
     Vec3 centerOfMassOffset;
     SuspensionLinks links;
 
@@ -137,6 +144,21 @@ public:
     bool PosePreviewPhysicsActive() const { return !_posePreviewBodies.empty(); }
     void UpdateSuspension() const { links.UpdateSuspension(); }  // for whoever moves the axles of a truck that rests
 
+    // ---- Fitted parts, as the save store has them. The player's truck takes them when it is initialised ----
+    using UpgradeType = GameEntities::UpgradeType;
+    const UpgradeAsset* AttachedPart(UpgradeType) const;  // nullptr: the truck is not of the catalogue
+    float PartStatMultiplier(UpgradeType) const;
+    float PartTopSpeedMultiplier() const;
+    float PartWindOutScale() const;
+    void ApplyPartStats();
+    bool RebuildForPart(UpgradeType);  // true: it sits differently now
+    void RebuildWheels();
+    void RebuildAxle();
+    void RebuildSuspension();
+    float TotalWeightKg() const;
+    float EquippedWeightKg() const;                 // with the axle that is fitted, also before RebuildAxle
+    bool ApplyRewardBlob(std::string_view base64);  // somebody's customisation; false: it cannot be used
+
     // ---- Cameras: by their names in Generator::Cameras ----
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
     const std::vector<std::string>& CameraAngles() const { return cameraAngles; }
@@ -204,6 +226,19 @@ private:
     void ShowMarks();  // and lets them be heard, each frame
     void BreakSkidmarkStrips();
     void OnSceneLoaded(engine::Scene);
+
+    // part_stats.cpp
+    struct Stock {
+        struct OfWheel {
+            Ref<Wheel> wheel;
+            float brakeTorque, handbrakeTorque, steeringAngle;
+        };
+        std::vector<OfWheel> wheels = {};
+        std::vector<std::pair<Ref<engine::Body>, float>> masses = {};
+        float frontSpring = 0, backSpring = 0;
+    };
+    void FitParts();
+    Stock stock;
 
     // camera_choice.cpp
     template <class Kind> void SkipCameras(int (VYRFramework::lint::*step)());

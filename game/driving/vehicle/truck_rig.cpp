@@ -25,6 +25,7 @@
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/parts/truck_suspension.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/aerodynamic_resistance.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
@@ -135,6 +136,7 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     SetUpPower(powerMultiplier, onHardMode);
     SetUpWheels();
     cardynamics->SetTires(cardynamics->tires);
+    FitParts();
     if (player && !IsRemoteProxy) wheelAudio = std::make_unique<WheelAudio>(4, &GetTransform());
 
     Call(&CarController::UpdateAI, 1, 0.1);
@@ -196,6 +198,7 @@ void CarController::BuildJoints() {
     Destroy(cFront.Get());
     cBack = &TieAxle(back->GetObject(), *chassis, kBackSprings);
     cFront = &TieAxle(front->GetObject(), *chassis, kFrontSprings);
+    if (isInit && player) RebuildSuspension();
 }
 
 // What the engine gives with the parts that are fitted, and with the weakest and the strongest there are.
@@ -213,7 +216,7 @@ void CarController::SetUpPower(float powerMultiplier, bool onHardMode) {
     float factor = powerMultiplier;
     if (player) {
         drivetrain->gearRatios.at(2) = 2.5f;
-        drivetrain->gearRatios.at(3) = 1.5f;
+        if (drivetrain->gearRatios.size() > 3) drivetrain->gearRatios[3] = 1.5f;
         // Trucks whose parts all give the same have no range to stand in.
         const float range = power.most - power.least;
         const float tuned = range > 0 ? (power.now - power.least) / range : 0;
@@ -318,6 +321,7 @@ void CarController::Describe(Type<CarController>& t) {
     t.Field("truckRigidbodyFront", &CarController::truckRigidbodyFront);
     t.Field("truckRigidbodyBack", &CarController::truckRigidbodyBack);
     t.Field("damageController", &CarController::damageController);
+    t.Field("truckUpgrades", &CarController::truckUpgrades);
     t.Field("engine", &CarController::engine);
     t.Field("links", &CarController::links);
     t.Field("centerOfMassOffset", &CarController::centerOfMassOffset);

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/scene/behaviour.h"
+#include "game/data/records/upgrade_asset.h"
+
+namespace engine {
+class Mesh;
+class MeshFilter;
+}  // namespace engine
+
+namespace GameEntities {
+void Describe(engine::Type<UpgradeType>&);
+}
+
+namespace game {
+
+class CarController;
+
+// Where on a chassis one kind of part sits.
+class TruckUpgrade final : public engine::Behaviour {
+public:
+    UpgradeType upgradeType = UpgradeType::Engine;
+    engine::Ref<engine::SceneObject> loadedObject;  // what is seen of the part; none: nothing
+
+    static void Describe(engine::Type<TruckUpgrade>&);
+};
+
+// Shows a truck's parts on it. Engines, intakes, exhausts and gearboxes are templates of Upgrades/. Shocks, axles and tyres
+// move with the rig and wear the chassis' colours, so they stay what they are and get another mesh: a look, which the
+// chassis' recipe makes beside the stock one.
+//     truck.truckUpgrades->Initialise();  // any time after the factory made it
+class TruckUpgrades final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<TruckUpgrade>> upgrades;  // the mounts, by type
+    std::vector<const UpgradeAsset*> upgradeInfos;    // what was loaded last
+
+    void Initialise();  // with what the player has fitted to this truck
+    void Initialise(std::span<const UpgradeAsset* const> attachedInfos);
+
+    // Only shows it: what the truck drives with is what the save store says.
+    void ChangeUpgrade(const UpgradeAsset&);
+    TruckUpgrade* TryGetMount(UpgradeType);  // nullptr: such parts are not seen
+
+    static inline constinit engine::Event<int, int, engine::SceneObject&> OnUpgradeChanged;  // type, tier, what shows it
+
+    static void Describe(engine::Type<TruckUpgrades>&);
+
+private:
+    struct Stock {
+        engine::Ref<engine::MeshFilter> filter;
+        engine::Ref<engine::Mesh> mesh;
+    };
+
+    void PreInit();
+    std::string_view PartName(const UpgradeAsset&) const;  // empty: there is nothing to see
+    void MountPart(const UpgradeAsset&, TruckUpgrade&);
+    void ApplyLook(std::span<const Stock>, const UpgradeAsset&);
+    void ApplyTyreLook(const UpgradeAsset&);
+
+    engine::Ref<CarController> carController;
+    std::vector<Stock> stockShocks, stockAxles;
+};
+
+}  // namespace game

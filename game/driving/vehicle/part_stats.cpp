@@ -1,0 +1,141 @@
+// What fitted parts do to a truck. Each value is worked out from the stock one, so that changes never pile up.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "engine/types/codec.h"
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/data/store/upgrades.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/framework/util/base64.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kOverdriveDwell = 2, kOverdriveWindOut = 10;  // seconds at the limiter; until all of it is there
+
+static float Scale(const UpgradeAsset* part, float UpgradeAsset::* scale) {
+    return part && part->*scale > 0 ? part->*scale : 1;
+}
+
+const UpgradeAsset* CarController::AttachedPart(UpgradeType type) const {
+    return TruckInfo ? &Database::FindAttachedUpgrade(int(type), *TruckInfo) : nullptr;
+}
+
+float CarController::PartStatMultiplier(UpgradeType type) const {
+    return Scale(AttachedPart(type), &UpgradeAsset::statMultiplier);
+}
+
+float CarController::PartTopSpeedMultiplier() const {
+    return Scale(AttachedPart(UpgradeType::Transmission), &UpgradeAsset::topSpeedMultiplier) *
+           Scale(AttachedPart(UpgradeType::Axle), &UpgradeAsset::topSpeedMultiplier);
+}
+
+float CarController::PartWindOutScale() const { return Scale(AttachedPart(UpgradeType::Axle), &UpgradeAsset::windOutScale); }
+
+// ---- Fitting
+
+// At the end of Initialise, which has just written the stock values.
+void CarController::FitParts() {
+    stock = {.frontSpring = cFront->Along(Joint::Y).drive.spring, .backSpring = cBack->Along(Joint::Y).drive.spring};
+    for (const Ref<Wheel>& wheel : allWheels)
+        stock.wheels.push_back({wheel, wheel->brakeFrictionTorque, wheel->handbrakeFrictionTorque, wheel->maxSteeringAngle});
+    for (Body* body : {chassis.Get(), back.Get(), front == back ? nullptr : front.Get()})
+        if (body) stock.masses.push_back({body, body->Mass()});
+    if (!player) return;
+    ApplyPartStats();
+    drivetrain->EnableTopSpeedOverdrive(PartTopSpeedMultiplier(), kOverdriveDwell, kOverdriveWindOut * PartWindOutScale());
+}
+
+void CarController::ApplyPartStats() {
+    RebuildWheels();
+    RebuildAxle();
+    RebuildSuspension();
+}
+
+bool CarController::RebuildForPart(UpgradeType type) {
+    using enum UpgradeType;
+    if (type == Brakes || type == Tyres || type == Steering) RebuildWheels();
+    if (type == Suspension) RebuildSuspension();
+    if (type == Axle) RebuildAxle();
+    return type == Suspension || type == Axle;
+}
+
+void CarController::RebuildWheels() {
+    const float brakes = PartStatMultiplier(UpgradeType::Brakes), lock = PartStatMultiplier(UpgradeType::Steering);
+    for (const auto& [wheel, brakeTorque, handbrakeTorque, steeringAngle] : stock.wheels) {
+        if (!wheel) continue;
+        wheel->brakeFrictionTorque = brakes * brakeTorque;
+        wheel->handbrakeFrictionTorque = brakes * handbrakeTorque;
+        wheel->maxSteeringAngle = lock * steeringAngle;
+    }
+}
+
+void CarController::RebuildAxle() {
+    const float lighter = PartStatMultiplier(UpgradeType::Axle);
+    for (const auto& [body, mass] : stock.masses)
+        if (body) body->SetMass(lighter * mass);
+}
+
+static void ApplyShockDrive(ConfigurableJoint& joint, float stockSpring, const UpgradeAsset& shocks) {
+    JointAxis travel = joint.Along(Joint::Y);
+    travel.drive.spring = Scale(&shocks, &UpgradeAsset::suspensionSpringScale) * stockSpring;
+    travel.drive.damper = shocks.suspensionDamper;  // stock shocks have none
+    joint.SetAlong(Joint::Y, travel);
+}
+
+void CarController::RebuildSuspension() {
+    const UpgradeAsset* const shocks = AttachedPart(UpgradeType::Suspension);
+    if (!shocks || !cFront || !cBack) return;
+    ApplyShockDrive(*cFront, stock.frontSpring, *shocks);
+    ApplyShockDrive(*cBack, stock.backSpring, *shocks);
+}
+
+// ---- What the garage tells
+
+float CarController::TotalWeightKg() const {
+    float weight = 0;
+    for (const auto& [body, mass] : stock.masses) weight += body ? body->Mass() : 0;
+    for (const Ref<Wheel>& wheel : allWheels) weight += wheel ? wheel->mass : 0;
+    return weight;
+}
+
+float CarController::EquippedWeightKg() const {
+    const float lighter = PartStatMultiplier(UpgradeType::Axle);
+    float weight = TotalWeightKg();
+    for (const auto& [body, mass] : stock.masses) weight += body ? lighter * mass - body->Mass() : 0;
+    return weight;
+}
+
+// ---- Customisation from elsewhere
+
+// Numbers, texts, vectors, colours: nothing that refers to an object or holds others.
+static bool IsPlain(const Value& value) {
+    const TypeRecord* const type = value.Type();
+    return type && (type->GetKind() <= Kind::Text || type->GetKind() == Kind::Enum || value.As<Vec2>() || value.As<Vec3>() ||
+                    value.As<Vec4>() || value.As<Quat>() || value.As<Colour>());
+}
+
+bool CarController::ApplyRewardBlob(std::string_view base64) {
+    const std::optional<Bytes> bytes = FromBase64(base64);
+    if (!bytes) Log::Warning("[CarController] Reward blob is not valid base64: wrong length or letters", this);
+    if (!bytes || bytes->empty()) return false;
+    const char* failure = "[CarController] Failed to deserialize reward blob: ";
+    try {
+        auto maps = FromAuto<PropertyMaps>(*bytes);
+        if (maps.empty()) return false;
+        for (auto& [part, values] : maps) std::erase_if(values, [](const auto& named) { return !IsPlain(named.second); });
+        failure = "[CarController] Failed to apply reward blob: ";
+        SerializationHelper::LoadDataFromPropertyMaps(GetAll<ISaveableComponentData>(Where::Below, Inactive::Include), maps);
+        return true;
+    } catch (const std::exception& error) {
+        Log::Warning(std::string(failure) + error.what(), this);
+        return false;
+    }
+}
+
+}  // namespace game

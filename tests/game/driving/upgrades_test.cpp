@@ -1,0 +1,140 @@
+#include <numbers>
+
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
+#include "engine/types/codec.h"
+#include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/framework/util/base64.h"
+#include "game/shell/factory/generator.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+using enum UpgradeType;
+
+class UpgradesTest : public TruckTest {
+protected:
+    UpgradesTest() {
+        for (const Task<> opening = Database::OpenAsync(); !opening.Done();) Frame();
+        for (int type = 0; type < kUpgradeTypes; type++) Fit(UpgradeType(type), 0);
+    }
+    ~UpgradesTest() override { Generator::Trucks::ClearAll(); }
+
+    void Fit(UpgradeType type, int tier) const { Database::SetAttachedUpgrade(asset.OID, int(type), tier); }
+
+    CarController& Truck(float aside = 0) const {
+        CarController& truck = Generator::Trucks::Create("player", asset, {aside, 1, -1900}, {});
+        truck.truckUpgrades->Initialise();
+        truck.AddController(std::make_shared<Driver>());
+        truck.Initialise(true);
+        truck.MoveToGround({aside, 1, -1900}, {});
+        truck.SettleOnSprings();
+        return truck;
+    }
+
+    const TruckAsset& asset = *Database::Truck(7);
+};
+
+TEST_F(UpgradesTest, MorePowerPullsAwayFaster) {
+    CarController& stock = Truck();
+    Fit(Engine, 4), Fit(Intake, 4);
+    CarController& tuned = Truck(20);
+    const float weak = float(asset.horsepower + 142 + 58), strong = float(asset.horsepower + 620 + 230);
+    EXPECT_FLOAT_EQ(stock.drivetrain->powerMultiplier, weak * 0.0024f);
+    EXPECT_FLOAT_EQ(tuned.drivetrain->powerMultiplier, strong * 0.0024f + 0.026f);
+
+    Run(1);
+    stock.inputController->throttle = tuned.inputController->throttle = 1;
+    Run(2);
+    RecordProperty("stock_kmh", std::to_string(stock.veloKmh));
+    RecordProperty("tuned_kmh", std::to_string(tuned.veloKmh));
+    EXPECT_GT(tuned.veloKmh, 1.15f * stock.veloKmh);
+}
+
+TEST_F(UpgradesTest, GearboxAndAxleRaiseTheTopSpeedByTheirFactors) {
+    Fit(Engine, 4), Fit(Intake, 4);
+    CarController& stock = Truck();
+    Fit(Transmission, 4), Fit(Axle, 4);
+    CarController& tuned = Truck(200);
+    EXPECT_FLOAT_EQ(tuned.PartTopSpeedMultiplier(), 1.3f * 1.1f);
+
+    Run(1);
+    stock.inputController->throttle = tuned.inputController->throttle = 1;
+    Run(35);
+    RecordProperty("stock_kmh", std::to_string(stock.veloKmh));
+    RecordProperty("tuned_kmh", std::to_string(tuned.veloKmh));
+    EXPECT_NEAR(tuned.veloKmh / stock.veloKmh, 1.3f * 1.1f, 0.06f);
+}
+
+TEST_F(UpgradesTest, ChangesStartFromStockEachTime) {
+    CarController& truck = Truck();
+    const float weight = truck.TotalWeightKg();
+    for (const int tier : {2, 4}) {
+        for (const UpgradeType type : {Brakes, Steering, Suspension, Axle}) Fit(type, tier);
+        const float announced = truck.EquippedWeightKg();
+        EXPECT_FALSE(truck.RebuildForPart(Brakes));
+        EXPECT_TRUE(truck.RebuildForPart(Suspension));
+        EXPECT_TRUE(truck.RebuildForPart(Axle));
+        EXPECT_FLOAT_EQ(truck.TotalWeightKg(), announced);
+    }
+    EXPECT_FLOAT_EQ(truck.allWheels[0]->handbrakeFrictionTorque, 1.5f * 4000);
+    EXPECT_FLOAT_EQ(truck.allWheels[3]->maxSteeringAngle, 1.2f * -10);
+    EXPECT_FLOAT_EQ(truck.TotalWeightKg(), weight - 0.18f * (750 + 850 + 850));
+
+    truck.RebuildSuspensionJoints();  // as after a repair
+    EXPECT_EQ(truck.cFront->Along(Joint::Y).drive, (Drive{1.02f * 222720, 12000, 80000}));
+}
+
+TEST_F(UpgradesTest, EveryTierLooksDifferent) {
+    TruckUpgrades& upgrades = *Truck().truckUpgrades;
+    for (const UpgradeType type : {Engine, Intake, Exhaust, Transmission, Suspension, Axle, Tyres}) {
+        std::set<const Mesh*> seen;
+        for (const UpgradeAsset* tier : Database::Upgrades(int(type))) {
+            upgrades.ChangeUpgrade(*tier);
+            const auto* filter = upgrades.TryGetMount(type)->loadedObject->Get<MeshFilter>(Where::Below);
+            EXPECT_TRUE(seen.insert(filter->SharedMesh()).second) << tier->PartName();
+        }
+    }
+    EXPECT_EQ(upgrades.TryGetMount(Engine)->GetTransform().Children().size(), 1u);
+}
+
+class Pennant final : public Behaviour, public ISaveableComponentData {
+public:
+    float height = 1;
+    std::vector<int> stripes;
+
+    std::string DataGuid() const override { return "pennant"; }
+    void OnDataLoaded() override {
+        if (height < 0) throw Error("below the roof");
+    }
+    static void Describe(Type<Pennant>& t) {
+        t.Name("Pennant").Base<Behaviour>();
+        t.Field("height", &Pennant::height).With(Saveable{"height"});
+        t.Field("stripes", &Pennant::stripes).With(Saveable{"stripes"});
+    }
+};
+
+TEST_F(UpgradesTest, OnlyPlainValuesOfARewardReachTheTruck) {
+    CarController& truck = Truck();
+    const Pennant& pennant = truck.GetObject().Add<Pennant>();
+    const auto blob = [](float height) {
+        return ToBase64(ToBinary(PropertyMaps{{"pennant", {{"height", height}, {"stripes", std::vector{1, 2}}}}}));
+    };
+    EXPECT_TRUE(truck.ApplyRewardBlob(blob(2)));
+    EXPECT_EQ(pennant.height, 2);
+    EXPECT_TRUE(pennant.stripes.empty());
+    for (const std::string& bad : {std::string(), std::string("abcde"), std::string("AAAA"), blob(-1)})
+        EXPECT_FALSE(truck.ApplyRewardBlob(bad)) << bad;
+}
+
+}  // namespace game
