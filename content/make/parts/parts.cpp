@@ -71,7 +71,11 @@ private:
         else if (word == "plate") Plate(line);
         else if (word == "picture") Picture(line);
         else if (word == "tyre")
-            BuildTyre({.radius = line.Get("radius", 0.84f), .width = line.Get("width", 1.06f), .lugs = line.Get("lugs", 17), .sweep = line.Get("sweep", 0.42f), .depth = line.Get("depth", 1.f)},
+            BuildTyre({.radius = line.Get("radius", 0.84f),
+                       .width = line.Get("width", 1.06f),
+                       .lugs = line.Get("lugs", 17),
+                       .sweep = line.Get("sweep", 0.42f),
+                       .depth = line.Get("depth", 1.f)},
                       b_);
         else if (word == "rim")
             BuildRim({.radius = line.Get("radius", 0.4f), .width = line.Get("width", 1.f)}, b_, palette_);

@@ -78,6 +78,7 @@ void CarController::InitializeDisplayOnWheels(bool matchGameplay) {
     Initialise(matchGameplay);
     MarksSuppressed = true;
     if (engine) engine->Deinitialise();
+    RebuildSuspension();
     chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY | Freeze::TurnZ);  // it may only sink and nod
 }
 

@@ -1,4 +1,4 @@
-#include <numbers>
+#include <set>
 
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
@@ -73,7 +73,7 @@ TEST_F(UpgradesTest, GearboxAndAxleRaiseTheTopSpeedByTheirFactors) {
     Run(35);
     RecordProperty("stock_kmh", std::to_string(stock.veloKmh));
     RecordProperty("tuned_kmh", std::to_string(tuned.veloKmh));
-    EXPECT_NEAR(tuned.veloKmh / stock.veloKmh, 1.3f * 1.1f, 0.06f);
+    EXPECT_NEAR(tuned.veloKmh / stock.veloKmh, 1.3f * 1.1f, 0.02f);
 }
 
 TEST_F(UpgradesTest, ChangesStartFromStockEachTime) {
