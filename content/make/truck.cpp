@@ -6,12 +6,14 @@
 //       tail 0,0.5 0.24 behind=1.4           where its name stands once more: see paint/names.cpp
 //       trim                                 what is screwed on: see parts/parts.h
 //       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
+//       seat 0,1.6,1.5 open                  the driver's eyes, where the maker's own choice is bad: see body/seat.h
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
 //       arches radius=0.36 base=1.32 height=0.33 inner=0.55
 //       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
 // Recipes draw in a space whose y = 0 lies 1.60 m above the ground, with the axles at z = 1.72 and -1.72.
 
 #include "content/make/body/hull.h"
+#include "content/make/body/seat.h"
 #include "content/make/body/skin.h"
 #include "content/make/noise.h"
 #include "content/make/parts/palette.h"
@@ -82,6 +84,7 @@ private:
             if (line.word == "like") Read(ReadRecipe(line.At<std::string>(0) + ".truck").children);
             else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
             else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
+            else if (line.word == "seat") seat_ = {line.At<Vec3>(0), line.plain.back() == "open"};
             else if (line.word == "arches") ReadArches(line);
             else if (line.word == "tail") tail_ = line;
             else if (line.word == "colours") WriteColours(line);
@@ -182,34 +185,15 @@ private:
     }
     void LeaveOut(const std::string& piece) { text_ += "  in " + piece + " off\n"; }
 
-    // Straight ahead, through a window or because nothing is there.
-    static bool SeesOut(const Shape& shape, Vec3 eyes) {
-        if (shape.Skin(eyes) > 0) return true;
-        while (eyes.z < 4 && shape.Skin(eyes) <= 0) eyes.z += 0.02f;
-        return shape.OnPane(eyes);
-    }
-
     // Cameras, driver and exhausts.
     void WritePlaces(const Shape& shape) {
-        const auto top = [&](float z) {
-            float y = 2.5f;
-            while (y > 0 && shape.Skin({0, y, z}) > 0) y -= 0.02f;
-            return y;
-        };
         const auto place = [&](const std::string& name, Vec3 at) {
             text_ += "  in " + name + " at=" + Text(at + shift_) + "\n";
         };
-        place("BonnetPivot", {0, top(1.2f) + 0.18f, 1.2f});
-        const float overBonnet = std::max(top(1.2f), top(1.6f)) + 0.2f, underRoof = top(0.2f) - 0.12f;
-        const Vec3 eyes{0, std::max(std::min(overBonnet, underRoof), 1.12f), 0.2f};
-        if (SeesOut(shape, eyes)) {
-            place("CockpitPivot", eyes);
-        } else {  // a beast without a windscreen: from the top of its head
-            float highest = 0;
-            for (float z = eyes.z; z < 2.5f; z += 0.1f) highest = std::max(highest, top(z));
-            place("CockpitPivot", {0, highest + 0.3f, eyes.z});
-            LeaveOut("CockpitPivot/Dashboard");
-        }
+        place("BonnetPivot", {0, TopOf(shape, 1.2f) + 0.18f, 1.2f});
+        const Seat seat = seat_ ? *seat_ : FindSeat(shape);
+        place("CockpitPivot", seat.eyes);
+        if (seat.open) LeaveOut("CockpitPivot/Dashboard");
         place("OrbitPivot", {0, 0.6f, 0});
         place("DonutPivot", {0, 0.9f, 0});
         place("Driver", {});
@@ -228,11 +212,12 @@ private:
     std::vector<Paint> paints_;
     Palette palette_ = StandardPalette();
     Builder trim_;
+    std::optional<Seat> seat_;
     Vec3 pipes_{0.62f, 0.1f, -0.5f};
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 12,
+const engine::Maker truck{".truck", 13,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

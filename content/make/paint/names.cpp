@@ -6,6 +6,8 @@
 namespace game::make {
 namespace {
 
+constexpr float kBolder = 0.018f;  // of a letter's height: it is read from far away
+
 // name -0.7,0.5 0.4 "BIG AIR" #top #bottom edge=#line shadow=#colour slant=0.2 rise=0.05
 // Its middle lies at z,y; the number is the letters' height.
 // behind=1.4: on the tail instead, with its middle at x,y, and never wider than that.
@@ -21,13 +23,13 @@ const PaintKind name{
                      shadow = ReadColour(line, "shadow", edge);
         const float rim = line.Get("rim", 0.05f), depth = line.Find("shadow") ? 0.07f : 0.f;
         return [=](const Spot& at, Colour& c) {
-            if (behind > 0 ? at.normal.z > -0.4f || at.part == Solid::Use::Hollow : std::fabs(at.normal.x) < 0.45f) return;
+            if (at.part == Solid::Use::Hollow || (behind > 0 ? at.normal.z > -0.4f : std::fabs(at.normal.x) < 0.45f)) return;
             Vec2 p = behind > 0 ? Vec2{at.point.x, at.point.y} - middle : Reading(at, middle);
             p.y -= rise * p.x;
             p = p / height + Vec2{letters.Width() / 2, 0.5f};
             p.x -= slant * (p.y - 0.5f);
             if (p.x < -0.2f || p.x > letters.Width() + 0.2f || p.y < -0.3f || p.y > 1.3f) return;
-            const float d = letters.Distance(p) * height;
+            const float d = (letters.Distance(p) - kBolder) * height;
             if (depth > 0)
                 for (const float share : {1.f, 0.5f})  // the letters stand out a little
                     Lay(c, shadow, letters.Distance(p + Vec2{-depth, depth} * share) * height - rim * height, at.fine);
