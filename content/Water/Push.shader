@@ -1,12 +1,9 @@
-// What dips into water, seen from above by the camera that draws the waves.
-//! float _Low 0 instance
-//! float _High 1 instance
-//! pass cull=off test=off write=off
+// What dips into water, as the camera that draws the waves sees it: a trough, in shares of the water's depth.
+//! float _Low 0 instance "Deeper than that"
+//! float _High 0 instance "Less deep"
+//! pass cull=off test=off write=off screen
 #ifdef VERTEX
 void main() { Place(aPoint, aNormal); }
 #else
-void main() {
-    float deep = clamp((worldPoint.y - _Low) / max(_High - _Low, 0.001), 0.0, 1.0);
-    outColour = vec4(vec3(0.5 - 0.35 * (1.0 - deep)), 1.0);
-}
+void main() { outColour = vec4(_High, 0.6 - _Low, 0.0, 1.0); }
 #endif

@@ -184,6 +184,7 @@ void Camera::Describe(Type<Camera>& t) {
     t.Property("clearFlags", &Camera::Clearing, &Camera::SetClearing).Stored();
     t.Property("backgroundColor", &Camera::Background, &Camera::SetBackground).Stored();
     t.Property("cullingMask", &Camera::Mask, &Camera::SetMask).Stored();
+    t.Property("orthographic", [](const Camera& camera) { return camera.HalfHeight() > 0; });
     t.Property("orthographicSize", &Camera::HalfHeight, &Camera::SetHalfHeight).Stored();
     t.Property("fieldOfView", &Camera::FieldOfView, &Camera::SetFieldOfView).Stored();
     t.Property("nearClipPlane", &Camera::Near, &Camera::SetNear).Stored();

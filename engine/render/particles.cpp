@@ -118,6 +118,10 @@ void ParticleSystem::Collect(const View& view, DrawList& list) {
 void ParticleSystem::Describe(Type<ParticleSystem>& t) {
     t.Name("Engine.ParticleSystem").Module("Engine").Base<Renderer>();
     t.Field("settings", &ParticleSystem::settings_);
+    t.Property("isPlaying", &ParticleSystem::Playing);
+    t.Method("Play", &ParticleSystem::Play).Takes({{"children", true}});
+    t.Method("Stop", [](ParticleSystem& system, bool children) { system.Stop(Living::Stay, children); }).Takes({{"children", true}});
+    t.Method("Emit", Overload<int>(&ParticleSystem::Emit)).Takes({"count"});
 }
 
 void Describe(Type<Amount>& t) {

@@ -29,6 +29,7 @@ public:
 
     int Width() const;
     int Height() const;
+    int Levels() const;  // 1: it has no smaller copies
     Format GetFormat() const;
     bool Premultiplied() const;  // its colours are multiplied by their opacity already
     void SetPremultiplied(bool);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/assets/assets.h"
 #include "engine/core/task.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
@@ -26,11 +25,7 @@ constexpr float kNear = 0.3f;
 
 const Property kTexture{"_ShadowTex"}, kBlur{"_BlurAmount"}, kDirection{"_ProjectorDir"};
 
-Shader& LoadShader(const std::string& name) {
-    const std::string path = "Hidden/VYR Games/Shadow/Projected/" + name;
-    if (auto* shader = Assets::Load<Shader>(path)) return *shader;
-    throw Error("There is no shader " + path);
-}
+Shader& LoadShader(const std::string& name) { return ShaderUtils::FindShader("Hidden/VYR Games/Shadow/Projected/" + name); }
 
 Format SmallestFormat() {
     for (const Format format : {Format::R8, Format::RGB565})

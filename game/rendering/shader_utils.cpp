@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/render/shader.h"
 #include "engine/types/convert.h"
@@ -10,6 +11,11 @@
 using namespace engine;
 
 namespace VYRFramework::ShaderUtils {
+
+Shader& FindShader(std::string_view name) {
+    if (auto* shader = Assets::Load<Shader>(name)) return *shader;
+    throw Error("There is no shader " + std::string(name));
+}
 
 void SetGlobalKeywordFromEnum(const TypeRecord& enumType, int64_t value, std::string_view prefix) {
     for (const Member& member : enumType.Members()) {

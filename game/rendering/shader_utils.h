@@ -3,10 +3,16 @@
 #include <cstdint>
 #include <string_view>
 
-#include "engine/types/record.h"
+#include "engine/render/shader.h"
 #include "game/framework/names.h"
 
+namespace engine {
+class TypeRecord;
+}
+
 namespace VYRFramework::ShaderUtils {
+
+engine::Shader& FindShader(std::string_view name);  // for one that must be there: throws an Error that names it
 
 // Of the keywords "PREFIX" + "MEMBER", one for each member of an enumeration, switches those on whose member includes every
 // bit of the value, for all shaders. The others go off.

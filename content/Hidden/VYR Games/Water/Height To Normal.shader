@@ -10,7 +10,7 @@ void main() {
 }
 #else
 in vec2 uv;
-float Height(vec2 at) { return texture(_MainTex, at).r * _MaxDepth; }
+float Height(vec2 at) { return dot(texture(_MainTex, at).rg, vec2(1, -1)) * _MaxDepth; }
 void main() {
     vec2 texel = 1.0 / vec2(textureSize(_MainTex, 0));
     vec2 slope = vec2(Height(uv + vec2(texel.x, 0)) - Height(uv - vec2(texel.x, 0)), Height(uv + vec2(0, texel.y)) - Height(uv - vec2(0, texel.y)));

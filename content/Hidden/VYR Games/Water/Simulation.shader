@@ -1,4 +1,4 @@
-// One step of waves: what each place will be from what it is, was, and its neighbours are.
+// One step of waves: what each place will be from what it is, was, and its neighbours are. Crests are red, troughs green.
 //! texture _MainTex black "Now"
 //! texture _PreviousTex black "Before"
 //! float _Damping 0.95
@@ -12,12 +12,12 @@ void main() {
 }
 #else
 in vec2 uv;
-float Height(vec2 at) { return texture(_MainTex, at).r - 0.5; }
+float Height(vec2 at) { return dot(texture(_MainTex, at).rg, vec2(1, -1)); }
 void main() {
     vec2 texel = 1.0 / vec2(textureSize(_MainTex, 0));
     float around = Height(uv + vec2(texel.x, 0)) + Height(uv - vec2(texel.x, 0)) + Height(uv + vec2(0, texel.y)) +
                    Height(uv - vec2(0, texel.y));
-    float next = _Parameters.x * Height(uv) + _Parameters.y * (texture(_PreviousTex, uv).r - 0.5) + _Parameters.z * around;
-    outColour = vec4(vec3(next * _Damping + 0.5), 1.0);
+    float next = _Parameters.x * Height(uv) + _Parameters.y * dot(texture(_PreviousTex, uv).rg, vec2(1, -1)) + _Parameters.z * around;
+    outColour = vec4(clamp(vec2(next, -next) * _Damping, 0.0, 1.0), 0.0, 1.0);
 }
 #endif

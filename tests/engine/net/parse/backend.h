@@ -16,31 +16,9 @@
 
 namespace engine::Parse {
 
-// A stand-in for the backend: answers each request by the test's function, and keeps what it was sent.
-class BackendTest : public NetTest {
+// Steps frames until the library has an answer.
+class WaitingTest : public NetTest {
 protected:
-    struct Request {
-        std::string line;  // method and target, below "/parse"
-        Headers headers;
-        std::string body;
-
-        std::string_view Session() const { return HeaderOf(headers, "X-Parse-Session-Token"); }
-    };
-    struct Reply {
-        int status = 200;  // 0: it hangs up
-        std::string body = {};
-    };
-
-    BackendTest() { Restart(); }
-    ~BackendTest() override { std::filesystem::remove_all(folder_); }
-
-    void Restart() {  // the program, not the server
-        Client::Start({.id = "app",
-                       .url = "http://127.0.0.1:" + std::to_string(listener_.Port()) + "/parse",
-                       .key = "client-key",
-                       .kept = folder_ / "backend"});
-    }
-
     template <class T> static T Wait(Task<T> task) {
         std::optional<T> result;
         Drive(Keep(std::move(task), &result));
@@ -57,11 +35,6 @@ protected:
         }
         return 0;
     }
-
-    std::function<Reply(const Request&)> answer;  // on a thread of the listener
-    std::vector<Request> requests;                // all, in order
-    const Path folder_ = std::filesystem::temp_directory_path() / ("parse_test_" + std::to_string(getpid()));
-    Logged logged;
 
 private:
     template <class T> static Task<> Keep(Task<T> task, std::optional<T>* result) {
@@ -85,7 +58,39 @@ private:
         }
         if (failure) std::rethrow_exception(failure);
     }
+};
 
+// A stand-in for the backend: answers each request by the test's function, and keeps what it was sent.
+class BackendTest : public WaitingTest {
+protected:
+    struct Request {
+        std::string line;  // method and target, below "/parse"
+        Headers headers;
+        std::string body;
+
+        std::string_view Session() const { return HeaderOf(headers, "X-Parse-Session-Token"); }
+    };
+    struct Reply {
+        int status = 200;  // 0: it hangs up
+        std::string body = {};
+    };
+
+    BackendTest() { Restart(); }
+    ~BackendTest() override { std::filesystem::remove_all(folder_); }
+
+    void Restart() {  // the program, not the server
+        Client::Start({.id = "app",
+                       .url = "http://127.0.0.1:" + std::to_string(listener_.Port()) + "/parse",
+                       .key = "client-key",
+                       .kept = folder_ / "backend"});
+    }
+
+    std::function<Reply(const Request&)> answer;  // on a thread of the listener
+    std::vector<Request> requests;                // all, in order
+    const Path folder_ = std::filesystem::temp_directory_path() / ("parse_test_" + std::to_string(getpid()));
+    Logged logged;
+
+private:
     void Serve(const std::shared_ptr<HttpCall>& call) {
         const std::lock_guard lock(mutex_);
         const std::string target = call->target.starts_with("/parse/") ? call->target.substr(6) : "elsewhere";

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+
+#include "engine/render/camera.h"
+#include "game/framework/names.h"
+
+// How far away a camera must stand, and what it shows where. Fields of view are degrees from top to bottom.
+namespace VYRFramework::CameraUtility {
+
+float FrustumHeightToDistance(float frustumHeight, float fieldOfView);
+inline float FrustumWidthToHeight(float frustumWidth, float aspect) { return frustumWidth / aspect; }
+
+// From its centre, so that the box fills this share of the screen's shorter side.
+float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, engine::Quat cameraRotation, float aspect, float fieldOfView,
+                                            float viewportRegion);
+float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, const engine::Camera&, float viewportRegion);
+
+// In pixels, around the points; those behind the camera count only with ignoreDepth. All zero for none.
+engine::Rect GetScreenRect(std::span<const engine::Vec3> points, const engine::Camera&, bool ignoreDepth = false);
+
+}  // namespace VYRFramework::CameraUtility

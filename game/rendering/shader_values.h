@@ -1,0 +1,65 @@
+#pragma once
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/names.h"
+
+// Components with which a template gives shaders a value, once, when it comes to life.
+namespace VYRFramework::Rendering {
+
+// "_WindDirection" for all shaders: along its object's forward.
+class CustomWindZone final : public engine::Behaviour {
+public:
+    float mainWind = 1;
+
+    void OnEnable() override;
+    static void Describe(engine::Type<CustomWindZone>&);
+};
+
+// The others are for the renderer beside them. "_InstanceColor":
+class PerInstanceColor final : public engine::Behaviour {
+public:
+    engine::Colour color{0.5f, 0.5f, 0.5f, 1};
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PerInstanceColor>&);
+};
+
+// "_Instance_LightmapHeight"
+class PerInstanceLightmapHeight final : public engine::Behaviour {
+public:
+    float lightmapHeight = 0.5f;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PerInstanceLightmapHeight>&);
+};
+
+// "_Instance_ST"
+class PerInstanceScaleOffset final : public engine::Behaviour {
+public:
+    engine::Vec4 scaleOffset{1, 1, 0, 0};
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PerInstanceScaleOffset>&);
+};
+
+// Gives the renderers of the coarser levels of the LodGroup beside it the baked light of those of the finest.
+class LODGroupLightmapCopy final : public engine::Behaviour {
+public:
+    void SetLightmaps();
+
+    void OnAwake() override { SetLightmaps(); }
+    static void Describe(engine::Type<LODGroupLightmapCopy>&);
+};
+
+// Whatever has a material to show, of whichever kind of renderer.
+class MaterialSource : public engine::Behaviour {
+public:
+    virtual engine::Material* Material() = 0;
+
+    static void Describe(engine::Type<MaterialSource>&);
+};
+
+}  // namespace VYRFramework::Rendering

@@ -1,0 +1,51 @@
+// See ./start. When the backend is ready, it prints "ready", its address, its id and the clients' key.
+const {randomBytes} = require('node:crypto');
+const {once} = require('node:events');
+const fs = require('node:fs');
+const path = require('node:path');
+
+process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever it is started
+const express = require('express');
+const FileSystemAdapter = require('@parse/fs-files-adapter');
+const {ParseServer} = require('parse-server');
+const {startDatabase} = require('./database');
+
+// Random, from the first start.
+function keysIn(folder) {
+  const file = path.join(folder, 'keys.json');
+  const fresh = () => randomBytes(20).toString('hex');
+  if (!fs.existsSync(file)) fs.writeFileSync(file, JSON.stringify({appId: fresh(), dotNetKey: fresh(), masterKey: fresh()}), {mode: 0o600});
+  return JSON.parse(fs.readFileSync(file));
+}
+
+async function main(where, port = 1337, host = '127.0.0.1') {
+  const folder = path.resolve(where);
+  fs.mkdirSync(folder, {recursive: true});
+  process.chdir(folder);  // uploads go to "files" there
+  const keys = keysIn(folder);
+  const databaseOptions = await startDatabase(path.join(folder, 'database'));
+
+  const app = express();
+  const listener = app.listen(Number(port), host);
+  await once(listener, 'listening');
+  const url = `http://${host}:${listener.address().port}/parse`;
+  const server = new ParseServer({
+    ...keys,
+    databaseURI: 'postgres://backend@localhost/postgres',
+    databaseOptions,
+    serverURL: url,
+    publicServerURL: url,
+    filesAdapter: new FileSystemAdapter(),
+    maxUploadSize: '64mb',
+    allowClientClassCreation: true,  // there is no schema yet
+    silent: true,                    // its log would hold passwords and tokens
+  });
+  await server.start();
+  app.use('/parse', server.app);
+  console.log('ready', url, keys.appId, keys.dotNetKey);
+}
+
+main(...process.argv.slice(2)).catch(error => {
+  console.error(error);
+  process.exit(1);
+});
