@@ -212,8 +212,8 @@ private:
         if (Aborted()) return WebEnd::Cancelled;
         switch (code) {
             case CURLE_OK: return reply_.status >= 200 && reply_.status < 300 ? WebEnd::Ok : WebEnd::ErrorStatus;
-            case CURLE_OPERATION_TIMEDOUT:
-                return transfer_->request.limit > 0 && MillisecondsLeft() <= 1 ? WebEnd::OutOfTime : WebEnd::NoAnswer;
+            case CURLE_OPERATION_TIMEDOUT:  // ours, which curl rounds down, or that for connecting
+                return transfer_->request.limit > 0 && MillisecondsLeft() < 50 ? WebEnd::OutOfTime : WebEnd::NoAnswer;
             case CURLE_UNSUPPORTED_PROTOCOL:  // what came is not HTTP
             case CURLE_WEIRD_SERVER_REPLY:
             case CURLE_BAD_CONTENT_ENCODING: return WebEnd::BadAnswer;

@@ -126,7 +126,9 @@ void Material::SetTag(std::string_view name, std::string value) {
 
 template <class T> static void DescribeValues(Type<Material>& t, Literal get, Literal set) {
     t.Method(get, [](const Material& m, const std::string& name) { return m.Get<T>(Property(name)); }).Takes({"name"});
-    t.Method(set, [](Material& m, const std::string& name, T value) { m.Set(Property(name), value); }).Takes({"name", "value"});
+    t.Method(set, [](Material& m, const std::string& name, T value) {
+         m.Set(Property(name), value);
+     }).Takes({"name", "value"});
 }
 
 static bool Declares(const Material& material, std::string_view name, ShaderKind kind) {
@@ -141,19 +143,29 @@ void Material::Describe(Type<Material>& t) {
 
     static const Property kColour{"_Color"}, kPlace{"_MainTex_ST"};
     static constexpr Vec4 kWhole{1, 1, 0, 0};
-    t.Property("color", [](const Material& m) { return m.Get(kColour, Colour::White()); }, [](Material& m, Colour c) { m.Set(kColour, c); });
-    t.Property("mainTextureScale", [](const Material& m) { return Vec2{m.Get(kPlace, kWhole).x, m.Get(kPlace, kWhole).y}; },
-               [](Material& m, Vec2 to) { m.Set(kPlace, Vec4{to.x, to.y, m.Get(kPlace, kWhole).z, m.Get(kPlace, kWhole).w}); });
-    t.Property("mainTextureOffset", [](const Material& m) { return Vec2{m.Get(kPlace, kWhole).z, m.Get(kPlace, kWhole).w}; },
-               [](Material& m, Vec2 to) { m.Set(kPlace, Vec4{m.Get(kPlace, kWhole).x, m.Get(kPlace, kWhole).y, to.x, to.y}); });
+    t.Property(
+        "color", [](const Material& m) { return m.Get(kColour, Colour::White()); },
+        [](Material& m, Colour c) { m.Set(kColour, c); });
+    t.Property(
+        "mainTextureScale", [](const Material& m) { return Vec2{m.Get(kPlace, kWhole).x, m.Get(kPlace, kWhole).y}; },
+        [](Material& m, Vec2 to) { m.Set(kPlace, Vec4{to.x, to.y, m.Get(kPlace, kWhole).z, m.Get(kPlace, kWhole).w}); });
+    t.Property(
+        "mainTextureOffset", [](const Material& m) { return Vec2{m.Get(kPlace, kWhole).z, m.Get(kPlace, kWhole).w}; },
+        [](Material& m, Vec2 to) { m.Set(kPlace, Vec4{m.Get(kPlace, kWhole).x, m.Get(kPlace, kWhole).y, to.x, to.y}); });
     DescribeValues<Colour>(t, "GetColor", "SetColor");
     DescribeValues<float>(t, "GetFloat", "SetFloat");
     DescribeValues<int>(t, "GetInt", "SetInt");
     DescribeValues<int>(t, "GetInteger", "SetInteger");
     DescribeValues<Vec4>(t, "GetVector", "SetVector");
-    t.Method("HasProperty", [](const Material& m, const std::string& name) { return m.Has(Property(name)); }).Takes({"name"});
-    t.Method("HasColor", [](const Material& m, const std::string& name) { return Declares(m, name, ShaderKind::Colour); }).Takes({"name"});
-    t.Method("HasFloat", [](const Material& m, const std::string& name) { return Declares(m, name, ShaderKind::Float); }).Takes({"name"});
+    t.Method("HasProperty", [](const Material& m, const std::string& name) {
+         return m.Has(Property(name));
+     }).Takes({"name"});
+    t.Method("HasColor", [](const Material& m, const std::string& name) {
+         return Declares(m, name, ShaderKind::Colour);
+     }).Takes({"name"});
+    t.Method("HasFloat", [](const Material& m, const std::string& name) {
+         return Declares(m, name, ShaderKind::Float);
+     }).Takes({"name"});
     t.Method("EnableKeyword", [](Material& m, const std::string& name) { m.SetKeyword(name, true); }).Takes({"name"});
     t.Method("DisableKeyword", [](Material& m, const std::string& name) { m.SetKeyword(name, false); }).Takes({"name"});
     t.Method("IsKeywordEnabled", [](const Material& m, const std::string& name) { return m.Keyword(name); }).Takes({"name"});

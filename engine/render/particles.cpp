@@ -120,7 +120,9 @@ void ParticleSystem::Describe(Type<ParticleSystem>& t) {
     t.Field("settings", &ParticleSystem::settings_);
     t.Property("isPlaying", &ParticleSystem::Playing);
     t.Method("Play", &ParticleSystem::Play).Takes({{"children", true}});
-    t.Method("Stop", [](ParticleSystem& system, bool children) { system.Stop(Living::Stay, children); }).Takes({{"children", true}});
+    t.Method("Stop", [](ParticleSystem& system, bool children) {
+         system.Stop(Living::Stay, children);
+     }).Takes({{"children", true}});
     t.Method("Emit", Overload<int>(&ParticleSystem::Emit)).Takes({"count"});
 }
 

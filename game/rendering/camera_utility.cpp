@@ -24,8 +24,8 @@ float CalculateDistanceRequiredToViewBounds(const Bounds& box, Quat cameraRotati
 }
 
 float CalculateDistanceRequiredToViewBounds(const Bounds& box, const Camera& camera, float viewportRegion) {
-    return CalculateDistanceRequiredToViewBounds(box, camera.GetTransform().Rotation(), camera.Aspect(), camera.FieldOfView(),
-                                                 viewportRegion);
+    return CalculateDistanceRequiredToViewBounds(box, camera.GetTransform().Rotation(), camera.Aspect(),
+                                                 camera.FieldOfView(), viewportRegion);
 }
 
 Rect GetScreenRect(std::span<const Vec3> points, const Camera& camera, bool ignoreDepth) {

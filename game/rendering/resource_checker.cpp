@@ -47,15 +47,15 @@ std::string TextureReport(const std::vector<TextureDetails>& textures) {
     for (const auto& [texture, kilobytes, materials] : textures) {
         const float megabytes = float(kilobytes) / 1024;
         total += megabytes;
-        report += fmt::format("{0},{1},{2},{3}\n", texture->Name(), kFormatNames[int(texture->GetFormat())], texture->Height(),
-                              megabytes);
+        report += fmt::format("{0},{1},{2},{3}\n", texture->Name(), kFormatNames[int(texture->GetFormat())],
+                              texture->Height(), megabytes);
     }
     return report + fmt::format("Totals,NA,NA,{}\n", total);
 }
 
 float Megabytes(const MeshData& mesh) {
-    const std::size_t bytes = (mesh.points.size() + mesh.colours.size() + mesh.normals.size()) * 12 + mesh.indices.size() * 4 +
-                              mesh.tangents.size() * 16 + (mesh.uv.size() + mesh.uv2.size()) * 8;
+    const std::size_t bytes = (mesh.points.size() + mesh.colours.size() + mesh.normals.size()) * 12 +
+                              mesh.indices.size() * 4 + mesh.tangents.size() * 16 + (mesh.uv.size() + mesh.uv2.size()) * 8;
     return float(bytes) / (1 << 20);
 }
 
@@ -88,13 +88,15 @@ Resources CheckResources() {
     Resources found;
     for (Renderer* renderer : Find::All<Renderer>(Inactive::Include))
         for (Material* material : renderer->SharedMaterials())
-            if (material) EntryOf(found.materials, &MaterialDetails::material, {material}).FoundInRenderers.push_back(renderer);
+            if (material)
+                EntryOf(found.materials, &MaterialDetails::material, {material}).FoundInRenderers.push_back(renderer);
     for (const MaterialDetails& user : found.materials)
         for (Texture* texture : CollectMaterialDependencies(*user.material))
             EntryOf(found.textures, &TextureDetails::texture, {texture, CalculateTextureSizeBytes(*texture) / 1024})
                 .FoundInMaterials.push_back(user.material);
     for (MeshFilter* filter : Find::All<MeshFilter>())
-        if (Mesh* mesh = filter->SharedMesh()) EntryOf(found.meshes, &MeshDetails::mesh, {mesh}).FoundInMeshFilters.push_back(filter);
+        if (Mesh* mesh = filter->SharedMesh())
+            EntryOf(found.meshes, &MeshDetails::mesh, {mesh}).FoundInMeshFilters.push_back(filter);
     for (const SkinnedMeshRenderer* skinned : Find::All<SkinnedMeshRenderer>())
         if (Mesh* mesh = skinned->SharedMesh()) EntryOf(found.meshes, &MeshDetails::mesh, {mesh});
 

@@ -12,7 +12,8 @@ using namespace engine;
 namespace VYRFramework::Rendering {
 namespace {
 
-const Property kWind{"_WindDirection"}, kColour{"_InstanceColor"}, kHeight{"_Instance_LightmapHeight"}, kPlace{"_Instance_ST"};
+const Property kWind{"_WindDirection"}, kColour{"_InstanceColor"}, kHeight{"_Instance_LightmapHeight"},
+    kPlace{"_Instance_ST"};
 
 void Override(const Component& beside, Property property, ShaderValue value) {
     MaterialPropertyBlockPool::Get(beside.Get<Renderer>())->Set(property, value);

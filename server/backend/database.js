@@ -23,7 +23,7 @@ exports.startDatabase = async function (folder) {
     if (asRoot) execFileSync('chown', ['postgres:', folder]);
     execFileSync('setpriv', run('initdb', '-D', data, '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder});
   }
-  const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, '-c', 'log_min_messages=fatal'),
+  const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, '-c', 'log_min_messages=panic'),
                        {cwd: folder, stdio: ['ignore', 'ignore', 'inherit']});
   server.on('exit', () => {
     console.error('The database has stopped');

@@ -70,13 +70,15 @@ std::optional<Rect> PlaceOf(const auto& makeNode) {
 }
 
 struct Touch {
-    bool hovers, isActive, clicked;
+    bool hovers, isActive, clicked, hasKeys;
 };
 Touch Take(const Rect& rect, int number, std::string_view text = {}) {
     const bool hovers = frame.Hovers(rect, text) && enabled;
     if (hovers && frame.pressed) frame.active = number;
     const bool isActive = frame.active == number;
-    return {hovers, isActive, hovers && isActive && frame.released};
+    const bool hasKeys = enabled && frame.controls++ == frame.focus;
+    if (hasKeys) Fill({rect.x - 2, rect.y - 2, rect.width + 4, rect.height + 4}, kAmber.WithAlpha(0.6f), 6);
+    return {hovers, isActive, (hovers && isActive && frame.released) || (hasKeys && frame.submitted), hasKeys};
 }
 int Numbered(int part = 0) { return frame.layout.Number() << 8 | part; }
 
@@ -245,6 +247,8 @@ float Slider(float value, float low, float high, As as) {
         frame.keepsDrag = true;
         value = low + (high - low) * Clamp01((frame.at.x - frame.Shift().x - rect->x - knob / 2) / length);
     }
+    if (touch.hasKeys && frame.sideways)
+        value = std::clamp(value + float(frame.sideways) * (high - low) / 20, std::min(low, high), std::max(low, high));
     const float share = high == low ? 0 : Clamp01((value - low) / (high - low)), middle = rect->Centre().y;
     Fill({rect->x, middle - 3, rect->width, 6}, kNight, 3);
     Fill({rect->x, middle - 3, knob / 2 + length * share, 6}, kAmber, 3);
@@ -263,7 +267,7 @@ std::string Field(std::string text, int lines, As as) {
     if (!rect) return text;
     const int number = Numbered();
     const Touch touch = Take(*rect, number);
-    if (frame.pressed && touch.hovers && frame.editing != number) {
+    if (((frame.pressed && touch.hovers) || (touch.hasKeys && frame.submitted)) && frame.editing != number) {
         frame.editing = number;
         frame.edit = {};
         frame.edit.multiline = lines > 1;
@@ -276,7 +280,8 @@ std::string Field(std::string text, int lines, As as) {
     const bool edits = frame.editing == number;
     if (edits) {
         if (text != frame.edit.Text()) frame.edit.SetText(text);  // by the caller
-        for (const KeyEvent& key : Input::Typed()) frame.edit.Take(key);
+        if (!frame.submitted)                                     // that Return has only begun it
+            for (const KeyEvent& key : Input::Typed()) frame.edit.Take(key);
         text = frame.edit.Text();
     }
     const Face& face = edits ? look.focused : FaceOf(look, touch.hovers, false);

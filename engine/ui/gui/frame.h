@@ -29,6 +29,11 @@ struct Frame {
     TextEdit edit;
     std::optional<WhileEditing> keepsKeys;
 
+    // Keys and pads go through the controls in the order of their calls.
+    int controls = 0, focus = -1;  // called so far; none has the keys
+    bool submitted = false;
+    int sideways = 0;  // -1, 0, 1
+
     struct Group {
         enum { Layout, Scrolled, Turned } kind;
         Vec2 shift;  // of what it holds

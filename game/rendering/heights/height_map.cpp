@@ -22,8 +22,8 @@ static float HalfSide(const Bounds& bounds) { return std::max(bounds.half.x, bou
 Image HeightMapGenerator::Generate(const Bounds& bounds, int size, uint32_t layerMask) {
     static const Property kLowest{"_HeightMap_MinHeight"}, kHighest{"_HeightMap_MaxHeight"};
     const float min = bounds.Min().y, max = bounds.Max().y;
-    Log::Info(fmt::format("GetHeightMap bounds=({}, {}) +-{} min={} max={}", bounds.centre.x, bounds.centre.z, HalfSide(bounds),
-                          min, max));
+    Log::Info(fmt::format("GetHeightMap bounds=({}, {}) +-{} min={} max={}", bounds.centre.x, bounds.centre.z,
+                          HalfSide(bounds), min, max));
     Shader& shader = ShaderUtils::FindShader("VYR Games/HeightMap");
     Shader::Globals().Set(kLowest, min);
     Shader::Globals().Set(kHighest, max);

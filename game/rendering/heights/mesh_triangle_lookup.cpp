@@ -31,7 +31,9 @@ MeshTriangleLookup::Ranges MeshTriangleLookup::GetRanges(Vec2 min, Vec2 max) con
     return {GetXBucket(min.x), GetXBucket(max.x), GetZBucket(min.y), GetZBucket(max.y)};
 }
 
-std::span<const int> MeshTriangleLookup::GetTriIndexes(int x, int y) const { return table.at(std::size_t(x + y * xBuckets)); }
+std::span<const int> MeshTriangleLookup::GetTriIndexes(int x, int y) const {
+    return table.at(std::size_t(x + y * xBuckets));
+}
 
 int MeshTriangleLookup::GetXBucket(float x) const { return Bucket(x, low.x, high.x, xBuckets); }
 int MeshTriangleLookup::GetZBucket(float z) const { return Bucket(z, low.z, high.z, zBuckets); }

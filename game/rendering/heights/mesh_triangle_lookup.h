@@ -24,7 +24,8 @@ public:
     int GetXBucket(float x) const;  // the nearest, for what lies outside
     int GetZBucket(float z) const;
 
-    static engine::Vec2 GetTriangleCenter(int triOffset, std::span<const engine::Vec3> verts, std::span<const uint32_t> tris);
+    static engine::Vec2 GetTriangleCenter(int triOffset, std::span<const engine::Vec3> verts,
+                                          std::span<const uint32_t> tris);
 
 private:
     engine::Vec3 low, high;

@@ -98,14 +98,15 @@ void Body(auto& io, OuterGlowOptions& o) {
 }
 
 void Body(auto& io, StrokeOptions& o) {
-    Fields(io, o.size, UpTo{o.pos, Side::Outside}, UpTo{o.blendMode, BlendMode::Overlay}, UpTo{o.fillType, FillType::Gradient},
-           UpTo{o.gradType, GradientType::ShapeBurst}, o.color, o.pattern, o.gradient, o.angle);
+    Fields(io, o.size, UpTo{o.pos, Side::Outside}, UpTo{o.blendMode, BlendMode::Overlay},
+           UpTo{o.fillType, FillType::Gradient}, UpTo{o.gradType, GradientType::ShapeBurst}, o.color, o.pattern, o.gradient,
+           o.angle);
 }
 
 void Body(auto& io, BevelOptions& o) {
     Fields(io, o.size, o.depth, o.smoothing, UpTo{o.bTechnique, BevelOptions::BevelTechnique::Smooth},
-           UpTo{o.bStyle, Side::Outside}, o.angle, o.lightAltitude, UpTo{o.lightBlendMode, LightBlendMode::Overlay}, o.lightColor,
-           UpTo{o.shadowBlendMode, BevelOptions::BShadowMode::Multiplay}, o.shadowColor, o.contour);
+           UpTo{o.bStyle, Side::Outside}, o.angle, o.lightAltitude, UpTo{o.lightBlendMode, LightBlendMode::Overlay},
+           o.lightColor, UpTo{o.shadowBlendMode, BevelOptions::BShadowMode::Multiplay}, o.shadowColor, o.contour);
 }
 
 void Body(auto& io, InnerGlowOptions& o) {
@@ -115,11 +116,13 @@ void Body(auto& io, InnerGlowOptions& o) {
 }
 
 void Body(auto& io, InnerShadowOptions& o) {
-    Fields(io, o.size, o.choke, o.distance, o.angle, UpTo{o.blendMode, InnerShadowOptions::ISBlendMode::Normal}, o.color, o.contour);
+    Fields(io, o.size, o.choke, o.distance, o.angle, UpTo{o.blendMode, InnerShadowOptions::ISBlendMode::Normal}, o.color,
+           o.contour);
 }
 
 void Body(auto& io, FaceGradientOptions& o) {
-    Fields(io, UpTo{o.gradType, GradientType::ShapeBurst}, UpTo{o.gBlendMode, FillBlendMode::Multiplay}, o.gradient, o.angle, o.scale);
+    Fields(io, UpTo{o.gradType, GradientType::ShapeBurst}, UpTo{o.gBlendMode, FillBlendMode::Multiplay}, o.gradient, o.angle,
+           o.scale);
 }
 
 // One that is off is nothing but that.

@@ -11,7 +11,7 @@ using namespace engine;
 namespace VYRFramework {
 namespace {
 
-constexpr int kGroupSide = 11;              // pixels, as the kernels declare it
+constexpr int kGroupSide = 11;                 // pixels, as the kernels declare it
 constexpr float kSlopePerDepth = 0.00466308f;  // of a bevel
 
 ComputeShader& LoadKernels() {
@@ -78,7 +78,12 @@ std::pair<Temporary, Temporary> GPUWorker::Bevel(const BevelOptions& bevel, floa
     Buffer contour(Options::contourBufferLength);
     contour.Write(Options::CreateCurveBuffer(bevel.contour));
     std::pair masks{NewMask(), NewMask()};
-    Pass("CSSepBevel_R8").Bind("Field", cosines).Bind("Tables", contour).Bind("Mask", *masks.first).Bind("SecondMask", *masks.second).OverPixels();
+    Pass("CSSepBevel_R8")
+        .Bind("Field", cosines)
+        .Bind("Tables", contour)
+        .Bind("Mask", *masks.first)
+        .Bind("SecondMask", *masks.second)
+        .OverPixels();
     return masks;
 }
 
@@ -101,7 +106,12 @@ Buffer& GPUWorker::Distances(Edge edge) {
     Buffer columns = NewField(), nearest = NewField(), from = NewField(), result = NewField();
     for (const auto& [alongColumns, alongRows] : {std::pair{"CSDistM", "CSDistME"}, {"CSDistMInverse", "CSDistMESigned"}}) {
         Pass(alongColumns).Set("flag", int(edge)).Bind("source", shape).Bind("Result", columns).Run(width, 1);
-        Pass(alongRows).Bind("Field", columns).Bind("Nearest", nearest).Bind("From", from).Bind("Result", result).Run(1, height);
+        Pass(alongRows)
+            .Bind("Field", columns)
+            .Bind("Nearest", nearest)
+            .Bind("From", from)
+            .Bind("Result", result)
+            .Run(1, height);
     }
     return known.emplace(std::move(result));
 }
@@ -109,13 +119,20 @@ Buffer& GPUWorker::Distances(Edge edge) {
 Temporary GPUWorker::FromDistances(std::string_view kernel, float reach, float spread, bool inside) {
     Buffer& field = Distances(Edge::Smooth);
     Temporary mask = NewMask();
-    Pass(kernel).Set("reach", reach).Set("spread", spread).Set("flag", int(inside)).Bind("Field", field).Bind("Mask", *mask).OverPixels();
+    Pass(kernel)
+        .Set("reach", reach)
+        .Set("spread", spread)
+        .Set("flag", int(inside))
+        .Bind("Field", field)
+        .Bind("Mask", *mask)
+        .OverPixels();
     return mask;
 }
 
 Temporary GPUWorker::SoftEdge(std::string_view kernel, int size, float spread, bool fromOuter) {
     const BoxBlurAndDilateSettings bd(size, spread / 100);
-    return BoxBlur(*FromDistances(kernel, float(bd.m_dilatePixels), 0, fromOuter), "CSBoxBlurPass_R8", bd.m_boxBlurRadius / 2, 1);
+    return BoxBlur(*FromDistances(kernel, float(bd.m_dilatePixels), 0, fromOuter), "CSBoxBlurPass_R8",
+                   bd.m_boxBlurRadius / 2, 1);
 }
 
 Temporary GPUWorker::BoxBlur(Texture& from, std::string_view firstKernel, float radius, float spread) {
@@ -155,7 +172,9 @@ std::vector<float> GPUWorker::CreateGaussBlurKernel(float sigma, int radius) {
 
 // ---- Running kernels
 
-Temporary GPUWorker::NewMask() const { return Temporary({.width = width, .height = height, .format = Format::Data, .computed = true}); }
+Temporary GPUWorker::NewMask() const {
+    return Temporary({.width = width, .height = height, .format = Format::Data, .computed = true});
+}
 Buffer GPUWorker::NewField() const { return Buffer(width * height); }
 
 GPUWorker::Kernel GPUWorker::Pass(std::string_view name) { return {*this, eShader.Kernel(name)}; }

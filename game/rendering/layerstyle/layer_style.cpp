@@ -25,8 +25,8 @@ float Gain(const GlowOptions& glow) { return glow.range == 0 ? 100 : 100.f / flo
 class GPUCombiner {
 public:
     GPUCombiner(GPUWorker& worker, float factor) : worker(worker), pass(worker.Pass("CSCombiner")), factor(factor) {
-        for (const char* off : {"csColor", "csColor_1", "ogColor", "igColor", "isColor", "strColor", "bevLColor", "bevSColor",
-                                "fcColor", "fgOptions", "fpOptions"})
+        for (const char* off : {"csColor", "csColor_1", "ogColor", "igColor", "isColor", "strColor", "bevLColor",
+                                "bevSColor", "fcColor", "fgOptions", "fpOptions"})
             pass.Set(off, Vec4{});
     }
 
@@ -65,8 +65,9 @@ public:
         Mask("darkMask", std::move(shadow));
         const bool darkens = bevel.shadowBlendMode == BevelOptions::BShadowMode::Darken;
         pass.Set("bevLColor", Raw(bevel.lightColor)).Set("bevSColor", Raw(bevel.shadowColor));
-        pass.Set("bevOptions", Vec3{Blend(bevel.lightBlendMode), Number(darkens ? FillBlendMode::Darken : FillBlendMode::Multiplay),
-                                    Number(bevel.bStyle)});
+        pass.Set("bevOptions",
+                 Vec3{Blend(bevel.lightBlendMode), Number(darkens ? FillBlendMode::Darken : FillBlendMode::Multiplay),
+                      Number(bevel.bStyle)});
     }
 
     void Add(const InnerShadowOptions& shadow) {
@@ -74,7 +75,8 @@ public:
         const Vec2 offset = shadow.DsinCos(factor);
         Mask("innerShadowMask", worker.InnerShadow(shadow, factor));
         Contour(kInnerShadow, shadow.contour);
-        pass.Set("isColor", Raw(shadow.color)).Set("isOptions", Vec3{offset.x, offset.y, Number(kModes[int(shadow.blendMode)])});
+        pass.Set("isColor", Raw(shadow.color))
+            .Set("isOptions", Vec3{offset.x, offset.y, Number(kModes[int(shadow.blendMode)])});
     }
 
     void Add(const FaceGradientOptions& fill) {
@@ -96,7 +98,9 @@ public:
     }
 
 private:
-    static float Blend(LightBlendMode mode) { return Number(FillBlendMode::Lighten) + Number(mode); }  // they follow it there too
+    static float Blend(LightBlendMode mode) {
+        return Number(FillBlendMode::Lighten) + Number(mode);
+    }  // they follow it there too
 
     void Mask(const char* name, Temporary mask) { pass.Bind(name, *masks.emplace_back(std::move(mask))); }
     void Contour(ContourSlot slot, const Curve& curve) {
@@ -113,7 +117,8 @@ private:
         return Raw(Colour::White());
     }
 
-    static constexpr int kFirstGradient = kContours * Options::contourBufferLength, kGradientFloats = Options::gradientWidth * 4;
+    static constexpr int kFirstGradient = kContours * Options::contourBufferLength,
+                         kGradientFloats = Options::gradientWidth * 4;
 
     GPUWorker& worker;
     GPUWorker::Kernel pass;
@@ -125,8 +130,8 @@ private:
 }  // namespace
 
 bool LayerStyle::use() const {
-    return usePattern || useColorOverlay() || closeShadow1.use || closeShadow2.use || outerGlow.use || stroke.use || bevel.use ||
-           innerGlow.use || innerShadow.use || gradientFill.use;
+    return usePattern || useColorOverlay() || closeShadow1.use || closeShadow2.use || outerGlow.use || stroke.use ||
+           bevel.use || innerGlow.use || innerShadow.use || gradientFill.use;
 }
 
 bool LayerStyle::useColorOverlay() const {

@@ -8,7 +8,9 @@ using namespace engine;
 namespace VYRFramework {
 namespace {
 
-Vec2 Towards(float degrees, float length) { return Vec2{std::cos(degrees * kRadians), std::sin(degrees * kRadians)} * length; }
+Vec2 Towards(float degrees, float length) {
+    return Vec2{std::cos(degrees * kRadians), std::sin(degrees * kRadians)} * length;
+}
 
 bool Same(const Gradient& a, const Gradient& b) {
     const auto sameKey = [](const auto& x, const auto& y) { return Near(x.colour, y.colour) && x.time == y.time; };
@@ -72,10 +74,10 @@ bool StrokeOptions::DataEqual(const StrokeOptions& o) const {
 }
 
 bool BevelOptions::DataEqual(const BevelOptions& o) const {
-    return size == o.size && depth == o.depth && smoothing == o.smoothing && bTechnique == o.bTechnique && bStyle == o.bStyle &&
-           angle == o.angle && lightAltitude == o.lightAltitude && lightBlendMode == o.lightBlendMode &&
-           Near(lightColor, o.lightColor) && shadowBlendMode == o.shadowBlendMode && Near(shadowColor, o.shadowColor) &&
-           contour == o.contour;
+    return size == o.size && depth == o.depth && smoothing == o.smoothing && bTechnique == o.bTechnique &&
+           bStyle == o.bStyle && angle == o.angle && lightAltitude == o.lightAltitude &&
+           lightBlendMode == o.lightBlendMode && Near(lightColor, o.lightColor) && shadowBlendMode == o.shadowBlendMode &&
+           Near(shadowColor, o.shadowColor) && contour == o.contour;
 }
 
 bool InnerShadowOptions::DataEqual(const InnerShadowOptions& o) const {

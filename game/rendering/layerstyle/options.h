@@ -3,9 +3,9 @@
 #include <array>
 #include <string>
 
-#include "engine/types/record.h"
 #include "engine/core/curve.h"
 #include "engine/core/maths.h"
+#include "engine/types/record.h"
 #include "game/framework/names.h"
 
 // The effects of a LayerStyle. Sizes are pixels of a picture 1024 high, angles degrees; spread, choke and scale per cent.
@@ -30,7 +30,7 @@ struct Options {
     static engine::Curve Linear() { return engine::Curve::Linear(0, 0, 1, 1); }
     static engine::Gradient CreateDefaultGradient();  // white
 
-    static ContourTable CreateCurveBuffer(const engine::Curve&);                          // held to 0 to 1
+    static ContourTable CreateCurveBuffer(const engine::Curve&);                           // held to 0 to 1
     static GradientTable CreateGradientArray(const engine::Gradient&, float scale = 100);  // over this share of its middle
 };
 

@@ -39,6 +39,8 @@ void PushWaterCollider::OnAwake() {
     if (auto* collider = Get<Collider>()) collider->SetTrigger(true);
 }
 
-void PushWaterCollider::Describe(Type<PushWaterCollider>& t) { t.Name("VYRFramework.PushWaterCollider").Base<PushCollider>(); }
+void PushWaterCollider::Describe(Type<PushWaterCollider>& t) {
+    t.Name("VYRFramework.PushWaterCollider").Base<PushCollider>();
+}
 
 }  // namespace VYRFramework

@@ -18,8 +18,8 @@ namespace VYRFramework {
 namespace {
 
 constexpr int kResolution = 128;
-constexpr int kCopies = 8;           // of each kind of particles
-constexpr float kLingers = 3;        // seconds
+constexpr int kCopies = 8;            // of each kind of particles
+constexpr float kLingers = 3;         // seconds
 constexpr float kWaveStep = 0.0045f;  // with a speed and a viscosity of 1; longer steps make the waves grow without end
 
 const Property kPrevious{"_PreviousTex"}, kMaxDepth{"_MaxDepth"}, kHeightMap{"_HeightMap"}, kToHeightMap{"_OrthCamViewProj"},
@@ -83,7 +83,8 @@ void Water::SetUpZones() {
 }
 
 void Water::MakeTextures() {
-    for (std::size_t i = 0; i < m_RTHeightmaps.size(); i++) m_RTHeightmaps[i] = &NewMap("WaterInternalMap" + std::to_string(i));
+    for (std::size_t i = 0; i < m_RTHeightmaps.size(); i++)
+        m_RTHeightmaps[i] = &NewMap("WaterInternalMap" + std::to_string(i));
     m_RTNormal = &NewMap("WaterInternalNormal");
 }
 

@@ -24,7 +24,8 @@ protected:
         for (int y = 0; y < kSide; y++)
             for (int x = 0; x < kSide; x++) *pixel++ = Colour32(kGrey.WithAlpha(32.5f - Length(Vec2{x - 64.f, y - 64.f})));
         disc.Upload();
-        auto& result = RenderTexture::Create("Result", {.width = kSide, .height = kSide, .format = Format::Data, .computed = true});
+        auto& result =
+            RenderTexture::Create("Result", {.width = kSide, .height = kSide, .format = Format::Data, .computed = true});
         style.Render(disc, result);
         const DrawInto reading(&result);
         return Graphics::Read({0, 0, kSide, kSide});
@@ -65,23 +66,42 @@ TEST_F(LayerStyleTest, EachEffectShowsWhereItShould) {
         std::vector<Spot> spots;
     } cases[] = {
         {"nothing", [](LayerStyle&) {}, {{0, 0, kGrey}, {40, 0, kClear}}},
-        {"inner stroke", [&](LayerStyle& s) { on(s.stroke, 4, kRed); }, {{0, 30, kRed}, {21, 21, kRed}, {26, 0, kGrey}, {34, 0, kClear}}},
-        {"outer stroke", [&](LayerStyle& s) { on(s.stroke, 4, kRed), s.stroke.pos = Side::Outside; },
+        {"inner stroke",
+         [&](LayerStyle& s) { on(s.stroke, 4, kRed); },
+         {{0, 30, kRed}, {21, 21, kRed}, {26, 0, kGrey}, {34, 0, kClear}}},
+        {"outer stroke",
+         [&](LayerStyle& s) { on(s.stroke, 4, kRed), s.stroke.pos = Side::Outside; },
          {{-35, 0, kRed}, {24, -24, kRed}, {30, 0, kGrey}, {38, 0, kClear}}},
-        {"precise glow", [&](LayerStyle& s) { on(s.outerGlow, 16, kBlue), s.outerGlow.method = GlowMethod::Precize, s.outerGlow.range = 100; },
+        {"precise glow",
+         [&](LayerStyle& s) {
+             on(s.outerGlow, 16, kBlue), s.outerGlow.method = GlowMethod::Precize, s.outerGlow.range = 100;
+         },
          {{40, 0, kBlue.WithAlpha(0.5f)}, {50, 0, kClear}, {0, 0, kGrey}}},
-        {"soft glow", [&](LayerStyle& s) { on(s.outerGlow, 16, kBlue), s.outerGlow.spread = 50; }, {{37, 0, kBlue}, {50, 0, kClear}}},
-        {"inner glow", [&](LayerStyle& s) { on(s.innerGlow, 16, kRed), s.innerGlow.spread = 50; }, {{29, 0, {1, 0.5f, 0.5f}}, {0, 0, kGrey}}},
-        {"inner shadow", [&](LayerStyle& s) { on(s.innerShadow, 1, Colour::Black()), s.innerShadow.distance = 64; },
+        {"soft glow",
+         [&](LayerStyle& s) { on(s.outerGlow, 16, kBlue), s.outerGlow.spread = 50; },
+         {{37, 0, kBlue}, {50, 0, kClear}}},
+        {"inner glow",
+         [&](LayerStyle& s) { on(s.innerGlow, 16, kRed), s.innerGlow.spread = 50; },
+         {{29, 0, {1, 0.5f, 0.5f}}, {0, 0, kGrey}}},
+        {"inner shadow",
+         [&](LayerStyle& s) { on(s.innerShadow, 1, Colour::Black()), s.innerShadow.distance = 64; },
          {{-28, 0, Colour::Black()}, {28, 0, kGrey}}},
-        {"shadow", [](LayerStyle& s) { s.closeShadow2.use = true, s.closeShadow2.offset = 80; }, {{0, 38, kRed}, {0, -38, kClear}}},
-        {"bevel", [](LayerStyle& s) { s.bevel.use = true, s.bevel.size = 64, s.bevel.angle = 0; },
+        {"shadow",
+         [](LayerStyle& s) { s.closeShadow2.use = true, s.closeShadow2.offset = 80; },
+         {{0, 38, kRed}, {0, -38, kClear}}},
+        {"bevel",
+         [](LayerStyle& s) { s.bevel.use = true, s.bevel.size = 64, s.bevel.angle = 0; },
          {{28, 0, Colour::White()}, {-28, 0, Colour::Black()}, {0, 0, kGrey}}},
-        {"gradient", [](LayerStyle& s) { s.gradientFill = Everything().gradientFill, s.gradientFill.scale = 25; },
+        {"gradient",
+         [](LayerStyle& s) { s.gradientFill = Everything().gradientFill, s.gradientFill.scale = 25; },
          {{-20, 0, kRed}, {0, 0, {0.5f, 0, 0.5f}}, {20, 0, kBlue}}},
-        {"burst", [](LayerStyle& s) { s.gradientFill = Everything().gradientFill, s.gradientFill.gradType = GradientType::ShapeBurst; },
+        {"burst",
+         [](LayerStyle& s) {
+             s.gradientFill = Everything().gradientFill, s.gradientFill.gradType = GradientType::ShapeBurst;
+         },
          {{0, 31, kRed}, {0, 0, kBlue}}},
-        {"overlay", [](LayerStyle& s) { s.colorOverlayColor = kRed, s.colorOverlayBlendMode = FillBlendMode::Multiplay; },
+        {"overlay",
+         [](LayerStyle& s) { s.colorOverlayColor = kRed, s.colorOverlayBlendMode = FillBlendMode::Multiplay; },
          {{0, 0, {0.5f, 0, 0}}}},
     };
     for (const auto& [name, set, spots] : cases) {
@@ -90,7 +110,8 @@ TEST_F(LayerStyleTest, EachEffectShowsWhereItShould) {
         const Image image = Draw(style);
         for (const auto& [right, up, wanted] : spots) {
             const Colour c = At(image, right, up);
-            const float off = std::max({std::abs(c.r - wanted.r), std::abs(c.g - wanted.g), std::abs(c.b - wanted.b), std::abs(c.a - wanted.a)});
+            const float off = std::max(
+                {std::abs(c.r - wanted.r), std::abs(c.g - wanted.g), std::abs(c.b - wanted.b), std::abs(c.a - wanted.a)});
             EXPECT_LT(off, 0.08f) << name << " at " << right << ", " << up << " is " << c.Hex(true);
         }
     }
@@ -113,7 +134,8 @@ TEST_F(LayerStyleTest, DamagedRecordsAreRefused) {
         const uint8_t channel = 0;
         return ToBinary(std::vector<Value>{true, 2, channel, channel, channel, channel, 0.f, 0.f, 0.f, count, 0.f});
     };
-    for (const int count : {-1, 1, 2'000'000'000}) EXPECT_THROW(FromBinary<LayerStyle>(shadowWithKeys(count)), FormatError) << count;
+    for (const int count : {-1, 1, 2'000'000'000})
+        EXPECT_THROW(FromBinary<LayerStyle>(shadowWithKeys(count)), FormatError) << count;
 }
 
 }  // namespace VYRFramework

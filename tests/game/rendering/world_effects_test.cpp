@@ -34,7 +34,8 @@ protected:
         const DrawInto reading(&*copy);
         const Image normals = Graphics::Read({0, 68, 128, 60});
         int steepest = 0;
-        for (std::size_t i = 0; i < normals.bytes.size(); i += 4) steepest = std::max(steepest, std::abs(int(normals.bytes[i + 1]) - 127));
+        for (std::size_t i = 0; i < normals.bytes.size(); i += 4)
+            steepest = std::max(steepest, std::abs(int(normals.bytes[i + 1]) - 127));
         return steepest;
     }
 
@@ -76,7 +77,8 @@ TEST_F(PondTest, PlaneShadowsFallAlongTheLight) {
     for (const auto& [kind, shadow] : {std::pair{LightKind::Sun, Vec3{1, 0.5f, 2}}, {LightKind::Point, {2, 0.5f, 0}}}) {
         shadows.theLight->kind = kind;
         Frame();
-        EXPECT_LT(Distance(Shader::Globals().Get<Mat4>(Property("_projectionMatrix")).Project({1, 2.5f, 0}), shadow), 0.001f);
+        EXPECT_LT(Distance(Shader::Globals().Get<Mat4>(Property("_projectionMatrix")).Project({1, 2.5f, 0}), shadow),
+                  0.001f);
     }
 }
 
@@ -105,7 +107,8 @@ TEST_F(PondTest, ReportsNameWhatIsDrawn) {
 TEST_F(PondTest, CameraStandsFarEnoughToSeeABox) {
     const Bounds cube{{}, {0.5f, 0.5f, 0.5f}};
     EXPECT_NEAR(CameraUtility::CalculateDistanceRequiredToViewBounds(cube, {}, 1.7f, 60, 1), 0.866f, 0.001f);
-    EXPECT_NEAR(CameraUtility::CalculateDistanceRequiredToViewBounds(cube, Quat::Euler({45, 0, 0}), 1.7f, 60, 0.5f), 2.449f, 0.001f);
+    EXPECT_NEAR(CameraUtility::CalculateDistanceRequiredToViewBounds(cube, Quat::Euler({45, 0, 0}), 1.7f, 60, 0.5f), 2.449f,
+                0.001f);
     const Vec3 behind[] = {{0, 5, -20}};
     EXPECT_EQ(CameraUtility::GetScreenRect(behind, *Camera::Main()), Rect());
 }

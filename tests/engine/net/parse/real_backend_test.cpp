@@ -66,7 +66,8 @@ TEST_F(RealBackend, KeepsAccountsRecordsAndFiles) {
 
     const auto canyon = Save("Cañón (50% mud)", 3);
     Save("Quarry", 5);
-    const auto found = Wait(Query().Equal("author", Client::Current()).Less("laps", 4).Contains("name", "(50%").Find<Track>());
+    const auto found =
+        Wait(Query().Equal("author", Client::Current()).Less("laps", 4).Contains("name", "(50%").Find<Track>());
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ((*found[0])["name"].Text(), "Cañón (50% mud)");
     EXPECT_EQ(found[0]->Created(), canyon->Created());
