@@ -122,6 +122,8 @@ int Run(AppInfo info) {
         info.headless |= options.headless;
         if (options.size != Size()) info.size = options.size;
         if (!options.tour.empty() && TourBringsItsScene(options.tour)) info.firstScene = false;
+        // Without a window nobody watches, and the same tour shall always see the same: from the first load on.
+        Loop::SetDeterministic(info.headless && !options.tour.empty());
         Start(std::move(info));
     } catch (const std::exception& failure) {
         Log::Error(std::string("The game cannot start: ") + failure.what());
@@ -131,9 +133,7 @@ int Run(AppInfo info) {
 
     Task<> tour;
     if (!options.tour.empty()) {
-        // Without a window nobody watches, and the same tour shall always see the same.
         state->hurries = state->info.headless;
-        Loop::SetDeterministic(state->hurries);
         state->good = false;
         tour = PlayTourThenQuit(options.tour, options.tourPictures);
     }

@@ -4,7 +4,8 @@
 
 namespace engine {
 
-// The sky, shade and fog of a scene: counts for all cameras from when it is enabled until another one is.
+// The sky, shade and fog of a scene: of those that are enabled, the latest counts for all cameras. When the last one goes,
+// all stays as it is.
 class Surroundings final : public Behaviour {
 public:
     Ref<Material> sky;
@@ -13,8 +14,12 @@ public:
 
     Surroundings();  // as Lighting has them at the moment
     void OnEnable() override;
+    void OnDisable() override;
 
     static void Describe(Type<Surroundings>&);
+
+private:
+    void Apply() const;
 };
 
 }  // namespace engine

@@ -3,11 +3,10 @@
 #include "game/OnlineServices/Parse/parse_util.h"
 #include "game/data/store/database.h"
 #include "game/data/store/settings.h"
-#include "game/data/store/trucks.h"
 #include "game/framework/localization/language.h"
-#include "game/levels/career/game_mode_freestyle.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_main_menu.h"
 #include "game/shell/playtime_tracker.h"
 #include "game/shell/quality.h"
 #include "game/shell/services/firebase_analytics.h"
@@ -18,12 +17,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-std::shared_ptr<GameModeBase> FirstMode() {
-    // Until there is a main menu where a new player buys his first truck, he gets one, and drives at once.
-    constexpr int kFirstTruck = 7;
-    if (!Database::Truck(Database::profile->truck)) Database::profile->truck = kFirstTruck;
-    return std::make_shared<GameModeFreestyle>(1, false, true, false);
-}
+std::shared_ptr<GameModeBase> FirstMode() { return std::make_shared<GameModeMainMenu>(Database::profile->truck); }
 
 void SyncAnalyticsUserId() {
     const auto user = ParseUser::CurrentUser;

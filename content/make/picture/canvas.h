@@ -48,6 +48,7 @@ bool LayGround(const Node& line, Canvas&);
 //     path "M3 12h18M12 3v18" #ffffff width=2              on a field of 24 by 24, y down, as icons are drawn
 //     text 0.5,0.5 0.3 "BIG AIR" #ffffff                   its middle, its height
 //     fade #000000 from=0,0 to=0,1                         from nothing to the colour
+//     veil #000000 from=0,0 to=0,1                         in place of all: from clear to that colour
 //     checks 8 #ffffff #000000
 bool LayShape(const Node& line, Canvas&);
 //     plate #e8641b cut=20 bevel=5 lip=12 worn=0.4 rivets=16 inset=4,4,4,4    painted metal, corners cut off. Also:

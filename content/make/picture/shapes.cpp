@@ -189,6 +189,13 @@ bool LayShape(const Node& line, Canvas& canvas) {
         canvas.ForAll([&](Vec2 at, Colour& c) {
             c = Lerp(c, colour.WithAlpha(c.a), colour.a * Clamp01(Dot(at - from, way) / Dot(way, way)));
         });
+    } else if (line.word == "veil") {
+        const Colour colour = ReadColour(line, 0, 1);
+        const Vec2 from = line.Get("from", Vec2{0, 0}), way = line.Get("to", Vec2{0, 1}) - from;
+        canvas.ForAll([&](Vec2 at, Colour& c) {
+            const float share = Clamp01(Dot(at - from, way) / Dot(way, way));
+            c = colour.WithAlpha(share * share * (3 - 2 * share));
+        });
     } else if (line.word == "checks") {
         const float across = line.At<float>(0);
         const Colour one = ReadColour(line, 1, 1), other = ReadColour(line, 2, 1);

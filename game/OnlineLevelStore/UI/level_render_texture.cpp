@@ -3,9 +3,7 @@
 #include "engine/input/screen.h"
 #include "engine/render/camera.h"
 #include "engine/render/light.h"
-#include "engine/render/material.h"
 #include "engine/render/render_texture.h"
-#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
@@ -34,23 +32,17 @@ static RenderTexture& Photograph(const Level& level) {
 
 // An arena sets sky and light for everybody as it comes, so it is switched off again before anybody else draws.
 static Task<Ref<RenderTexture>> Visit(std::string sceneName) {
-    const Ambient shade = Lighting::Sky();
-    const Fog fog = Lighting::Haze();
-    const Ref<Material> sky = Lighting::SkyMaterial();
     const Ref<Light> sun = Lighting::Sun();
     const Scene scene = co_await Scenes::Load(sceneName, LoadMode::Add);
 
     Ref<RenderTexture> picture;
     if (Level* const level = Level::In(scene)) {
-        level->GetTransform().SetPosition(Level::kOutOfSight);
+        level->MoveOutOfSight();
         if (sun) sun->SetEnabled(false);
         picture = &Photograph(*level);
         if (sun) sun->SetEnabled(true);
     }
     for (SceneObject* root : scene.Roots()) root->SetActive(false);
-    Lighting::Sky() = shade;
-    Lighting::Haze() = fog;
-    Lighting::SetSkyMaterial(sky.Get());
     if (scene.Valid()) co_await Scenes::Unload(scene);
     if (!picture) throw Error("There is no arena " + sceneName);
     co_return picture;

@@ -12,14 +12,26 @@ static std::string Translate(const std::string& key) {
     return key.empty() ? key : Language::GetTranslation(LanguageKey::FromData(key));
 }
 
+struct KeptKey {
+    std::string key;
+};
+
 void LocalizeTree(Element& root) {
     for (const Ptr<Element>& element : root.FindAll({}, "loc")) {
         element->Class("loc", false);
-        if (auto* text = dynamic_cast<Text*>(element.get())) text->Set(Translate(text->Get()));
+        if (auto* text = dynamic_cast<Text*>(element.get())) {
+            if (!text->data.has_value()) text->data = KeptKey{text->Get()};
+            text->Set(Translate(text->Get()));
+        }
         if (auto* field = dynamic_cast<TextField*>(element.get())) field->placeholder = Translate(field->placeholder);
         if (auto* field = dynamic_cast<AnyField*>(element.get()); field && !field->Caption().empty())
             field->SetCaption(Translate(field->Caption()));
     }
+}
+
+void RelocalizeTree(Element& root) {
+    for (const Ptr<Text>& text : root.FindAll<Text>())
+        if (const auto* kept = std::any_cast<KeptKey>(&text->data)) text->Set(Translate(kept->key));
 }
 
 }  // namespace VYRFramework

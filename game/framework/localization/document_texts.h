@@ -5,8 +5,8 @@
 
 namespace VYRFramework {
 
-// Documents carry keys where their texts go, and mark those elements with the class "loc". This puts the texts there, once:
-// they don't follow a later change of the language.
+// Documents carry keys where their texts go, and mark those elements with the class "loc". This puts the texts there, once.
 void LocalizeTree(engine::ui::doc::Element& root);
+void RelocalizeTree(engine::ui::doc::Element& root);  // labels and buttons again, after a change of the language
 
 }  // namespace VYRFramework

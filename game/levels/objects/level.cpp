@@ -26,6 +26,12 @@ Level* Level::In(Scene scene) {
     return nullptr;
 }
 
+void Level::MoveOutOfSight() {
+    const Vec3 way = Vec3{1000, 1000, 1000} - GetTransform().Position();
+    for (SceneObject* root : GetObject().InScene().Roots())
+        root->GetTransform().SetPosition(root->GetTransform().Position() + way);
+}
+
 void Level::OnAwake() {
     if (disableAudioSourceOnLoad)
         for (AudioSource* source : GetAll<AudioSource>(Where::Below)) source->SetEnabled(false);

@@ -49,7 +49,7 @@ public:
     static inline Ref<Level> Current;  // the one initialised last
     static Level* In(engine::Scene);   // nullptr: it has none that is active
 
-    static constexpr engine::Vec3 kOutOfSight{1000, 1000, 1000};  // where one stands that is only looked at
+    void MoveOutOfSight();  // with all of its scene, far from where others play: for an arena that is only looked at
 
     void Initialise(EventInfoType, bool ignoreShadow, bool overrideLines);
     void ShowLineup(std::span<TruckAsset* const>);  // as many as there are places for

@@ -1,19 +1,88 @@
 #pragma once
 
+#include <string_view>
+
+#include "engine/core/event.h"
 #include "game/shell/game_mode_base.h"
+#include "game/shell/modes/single_events.h"
+#include "game/shell/modes/truck_carousel.h"
 
 namespace game {
 
+class MainMenu;
+class Showroom;
+class SinglePlayerLevelSelectMenu;
 struct ChampionshipInfo;
-struct LevelAsset;
 
-// Where the game begins, and where all other modes return to. It always opens on the profile's truck.
+enum class GameModeMainMenuState { Notes, Play, GameMode, Truck, Level, Championship, Info, OrbitCamera, None };
+
+// Where the game begins, and where all other modes return to: the player pages through the trucks, buys one, and chooses
+// what to do with it. It always opens on the profile's truck, and each truck that it shows becomes that, his or not.
+// Source files: game_mode_main_menu.cpp (opening, paging, closing), main_menu_commands.cpp (buttons and where they lead),
+// main_menu_buying.cpp (what a truck costs and can, and the first purchase).
 class GameModeMainMenu final : public GameModeBase {
 public:
     explicit GameModeMainMenu(int truck = 0);
     GameModeMainMenu(const LevelAsset&, const ChampionshipInfo*);  // makes it the current level
+    ~GameModeMainMenu() override;
+
+    static inline GameModeMainMenu* Instance = nullptr;  // the latest, while it exists
+    static inline GameModeMainMenuState state = GameModeMainMenuState::Notes;
+    static inline TruckHorsepowerState hpState = TruckHorsepowerState::NotEnoughMaxPower;  // of the last look at the gate
+
+    engine::Event<const TruckAsset&> OnTruckChanged;
+
+    // While the menu is not open these do nothing.
+    void GotoTruck(int oid, bool fromRight, bool makeHome);
+    void GotoNextTruck();
+    void GotoPreviousTruck();
+    void LoadTruckStatistics();
+    void MenuButton(std::string_view command);  // the name of a button
+
+    TruckAsset& GetSelectedTruck() { return carousel.GetSelectedTruck(); }
+    int GetSelectedTruckOID() { return GetSelectedTruck().OID; }
 
     bool HasInterstitial() const override { return false; }
+    engine::Task<> Open(GameModeMachine&) override;
+    void Loaded(GameModeMachine&) override;
+    void ManualUpdate(GameModeMachine&) override;
+    void Refresh() override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+private:
+    struct Command;
+    static const Command kCommands[];
+
+    // game_mode_main_menu.cpp
+    void Enter(GameModeMainMenuState);
+    void RefreshTruckList();
+    std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
+
+    // main_menu_commands.cpp
+    void AskExit();
+    void OpenGarage();
+    void SinglePlayer();
+    void EventBack();
+    const LevelAsset& SelectedLevel() const;
+    bool AllowLevelSelection() const;
+
+    // main_menu_buying.cpp
+    void RefreshBuyBack();
+    void BuyBackDelegate();
+    void PurchaseTruck();
+    void UnlockTruck();
+    void FirstPurchaseShowMenu();
+    void ConfirmFirstPurchaseChoice();
+
+    TruckCarousel carousel;
+    lint selectedLevel{0, 0};  // in the catalogue's list
+    int homeTruckOID = -1;     // the player's own that was shown last on purpose
+    bool firstPurchase = false, isOpen = false;
+
+    engine::Ref<Showroom> showroom;
+    engine::Ref<MainMenu> menu;
+    engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu;
+    engine::Subscription liveriesChanged;
 };
 
 }  // namespace game

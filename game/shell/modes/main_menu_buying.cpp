@@ -1,0 +1,92 @@
+// What a truck costs and can, and how the player comes by it.
+#include "engine/ui/sprite/kit.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/data/store/upgrades.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/career/game_mode_freestyle.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/shell/modes/showroom.h"
+#include "game/ui/menus/main_menu.h"
+
+using namespace engine;
+
+namespace game {
+
+static bool CanBuy(const TruckAsset& truck) { return !truck.isInApp && Database::profile->cash() >= truck.cost; }
+
+void GameModeMainMenu::LoadTruckStatistics() {
+    if (!isOpen) return;
+    const TruckAsset& truck = GetSelectedTruck();
+    menu->ShowTruck({
+        .name = Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName),
+        .owned = Database::IsTruckUnlocked(truck.OID),
+        .price = truck.isInApp ? "" : CashText(truck.cost),
+        .affordable = CanBuy(truck),
+        .horsePower = Database::FindTruckHorsePower(truck),
+        .maxHorsePower = Database::FindTruckMaxHorsePower(&truck),
+        .place = carousel.Selection(),
+        .listed = int(carousel.SortTruckList().size()),
+        .ownedTrucks = int(Database::UnlockedTrucks().size()),
+        .allTrucks = int(DatabaseAssets::AllTrucks.size()),
+    });
+    showroom->ShowSecondaryTrucks(carousel.Following(1), carousel.Following(2));
+}
+
+// ---- Back to the player's own
+
+void GameModeMainMenu::RefreshBuyBack() {
+    menu->ShowBuyBack(!firstPurchase && homeTruckOID >= 0 && GetSelectedTruckOID() != homeTruckOID);
+}
+
+void GameModeMainMenu::BuyBackDelegate() {
+    GotoTruck(homeTruckOID >= 0 ? homeTruckOID : Database::profile->truck, true, true);
+}
+
+// ---- Buying
+
+void GameModeMainMenu::PurchaseTruck() {
+    if (!CanBuy(GetSelectedTruck())) return DialogUtil::ShowInfoDialog({"Not enough cash", "Not enough cash"});
+    DialogUtil::ShowConfirmationDialog(
+        {"truck_purchase",
+         "Are you sure you want this awesome monster truck? \n\nREMEMBER: There are many trucks to choose from!"},
+        WhileOpen(&GameModeMainMenu::UnlockTruck));
+}
+
+void GameModeMainMenu::UnlockTruck() {
+    const TruckAsset& truck = GetSelectedTruck();
+    if (Database::IsTruckUnlocked(truck.OID) || !CanBuy(truck)) return;  // he was asked twice
+    Database::SetUnlockedTruck(truck.OID);
+    Database::SpendCash(truck.cost, std::to_string(truck.OID), "truck", truck.displayName);
+    Database::Save();
+    if (firstPurchase) return ConfirmFirstPurchaseChoice();
+    carousel.StartAt(truck.OID);  // it has moved up among the player's own
+    GotoTruck(truck.OID, true, true);
+}
+
+// ---- A new player
+
+void GameModeMainMenu::FirstPurchaseShowMenu() {
+    menu->ShowFirstPurchase();
+    DialogUtil::ShowInfoDialog({"first_purchase_menu_welcome",
+                                "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\nBuy your first "
+                                "truck and hit the road in style!"},
+                               {}, [](InfoDialogBuilder& dialog) { dialog.WithBackgroundColor({0, 0, 0, 0}); });
+}
+
+// The first event is a freestyle run as long as there are no drag races.
+void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
+    static constexpr const char* kLock = "first_event";
+    ui::sprite::Kit::Lock(kLock);
+    const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(
+        {"first_event_freestyle", "Entering your first event! Jump, flip and crush cars, and land on your wheels!"},
+        {.minimumDisplayTime = 5});
+    spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
+    GameModeMachine::Instance()->SetMode(
+        std::make_shared<GameModeFreestyle>(DatabaseAssets::LevelByIndex(0).OID, false, true, true));
+    spinner->Dispose();
+}
+
+}  // namespace game

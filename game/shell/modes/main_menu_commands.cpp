@@ -1,0 +1,127 @@
+// The buttons of the main menu, and where they lead.
+#include <algorithm>
+
+#include "engine/app/application.h"
+#include "engine/core/log.h"
+#include "game/data/store/levels.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/shell/sound_manager.h"
+#include "game/ui/menus/level_select.h"
+#include "game/ui/menus/main_menu.h"
+#include "game/ui/menus/mode_toggle_config.h"
+
+using namespace engine;
+
+namespace game {
+
+using State = GameModeMainMenuState;
+using Mode = GameModeMainMenu;
+
+struct GameModeMainMenu::Command {
+    std::string_view name;
+    void (*run)(Mode&);
+};
+
+const Mode::Command GameModeMainMenu::kCommands[] = {
+    {"btnNext", [](Mode& mode) { mode.GotoNextTruck(); }},
+    {"btnPrev", [](Mode& mode) { mode.GotoPreviousTruck(); }},
+    {"btnBuyBack", [](Mode& mode) { mode.BuyBackDelegate(); }},
+    {"buyButton", [](Mode& mode) { mode.PurchaseTruck(); }},
+    {"Inspect", [](Mode& mode) { mode.Enter(State::OrbitCamera); }},
+    {"camera_back", [](Mode& mode) { mode.Enter(State::Truck); }},
+    {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
+    {"exit", [](Mode& mode) { mode.AskExit(); }},
+    {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},
+    {"leaderboard", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowLeaderboards(); }},
+
+    {"PlayButton", [](Mode& mode) { mode.Enter(State::Play); }},
+    {"play_back", [](Mode& mode) { mode.Enter(State::Truck); }},
+    {"singleplayerButton", [](Mode& mode) { mode.SinglePlayer(); }},
+    {"event_back", [](Mode& mode) { mode.EventBack(); }},
+    {"event_freestyle_button",
+     [](Mode& mode) {
+         if (mode.AllowLevelSelection()) StartSingleFreestyle(mode.SelectedLevel());
+     }},
+    {"event_practice_button",
+     [](Mode& mode) {
+         const bool wheelDamage = !MainMenu::ToggleEnabled(ModeToggleConfig::kNoWheelDamage);
+         if (mode.AllowLevelSelection()) StartSinglePractice(mode.SelectedLevel(), wheelDamage);
+     }},
+    {"event_drag_button",
+     [](Mode& mode) {
+         const bool vehicles = MainMenu::ToggleEnabled(ModeToggleConfig::kVehicles);
+         if (mode.AllowLevelSelection()) StartSingleDrag(mode.SelectedLevel(), vehicles);
+     }},
+    {"event_sidebyside_button",
+     [](Mode& mode) {
+         if (mode.AllowLevelSelection()) hpState = StartSingleSideBySide(mode.SelectedLevel(), mode.GetSelectedTruck());
+     }},
+};
+
+// Buttons whose screens do not exist yet, and what the player knows them as.
+static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
+    {"SettingsButton", "OPTIONS"},
+    {"btnTruckCollection", "TRUCK COLLECTION"},
+    {"btnCreateTruck", "CREATE TRUCK"},
+    {"EditorButton", "LEVEL EDITOR"},
+    {"Profile", "PROFILE"},
+    {"Social Button", "FRIENDS"},
+    {"championshipButton", "CHAMPIONSHIP"},
+    {"multiplayerButton", "MULTIPLAYER"},
+    {"communityLevelButton", "COMMUNITY LEVELS"},
+    {"communityChampionshipButton", "LEAGUES"},
+    {"floorIsLavaButton", "FLOOR IS LAVA"},
+};
+
+void GameModeMainMenu::MenuButton(std::string_view command) {
+    if (!isOpen) return;
+    Log::Info(command);
+    SoundManager::Play("TAP");
+    if (const auto found = std::ranges::find(kCommands, command, &Command::name); found != std::end(kCommands))
+        return found->run(*this);
+    for (const auto& [name, feature] : kNotAvailable)
+        if (name == command) SayNotAvailable(feature);
+}
+
+// Later, or the dialog would take the very key that asked for it as its answer.
+void GameModeMainMenu::AskExit() {
+    Skip(2, [] {
+        DialogUtil::ShowConfirmationDialog({"Do you wish to exit KRB?", "Do you wish to exit KRB?"}, &Application::Quit,
+                                           {"Yes", "Yes"}, {"No", "No"});
+    });
+}
+
+void GameModeMainMenu::OpenGarage() {
+    if (Database::IsTruckUnlocked(GetSelectedTruckOID()))
+        GameModeMachine::Instance()->SetMode(std::make_shared<GameModeGarage>());
+}
+
+// ---- Single events
+
+void GameModeMainMenu::SinglePlayer() {
+    if (singlePlayerMenu || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
+    Enter(State::Level);
+    singlePlayerMenu =
+        &SinglePlayerLevelSelectMenu::Create(selectedLevel, GetSelectedTruck(), [this] { MenuButton("event_back"); });
+}
+
+void GameModeMainMenu::EventBack() {
+    if (singlePlayerMenu) Destroy(&singlePlayerMenu->GetObject());
+    singlePlayerMenu = nullptr;
+    Enter(State::Play);
+}
+
+const LevelAsset& GameModeMainMenu::SelectedLevel() const { return DatabaseAssets::LevelByIndex(selectedLevel.Value()); }
+
+bool GameModeMainMenu::AllowLevelSelection() const {
+    if (Database::IsLevelUnlocked(SelectedLevel())) return true;
+    Generator::UI::Confirm([] {}, "Level Locked",
+                           "Unlock this level by finishing 1st in the previous level during drag or freestyle.", "OK");
+    return false;
+}
+
+}  // namespace game

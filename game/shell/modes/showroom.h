@@ -1,0 +1,57 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class CameraBase;
+class CameraRotate;
+class CarController;
+struct TruckAsset;
+
+// The hall behind the main menu: one truck on the stage, the next two behind it, and the cameras. It stands in the scene
+// "Game", on the spot where arenas come, so it is switched off whenever the menu is not open.
+class Showroom final : public engine::Behaviour {
+public:
+    // Switches it on. Without one in the scene, or without its marks, trucks stand at the origin.
+    static Showroom& Open();
+    void Close();  // with all trucks and cameras
+
+    // It becomes the factory's player truck, and slides in from the side unless the menu is still opening.
+    void ShowTruck(const TruckAsset&, bool fromRight);
+    void ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext);  // they come a little later
+    CarController* Shown() const;                                                   // nullptr: none
+
+    void Orbit(bool);  // the player walks round the truck: by dragging, with keys or with a stick
+    void SwitchLights(bool on);
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<Showroom>&);
+
+private:
+    using Vec3 = engine::Vec3;
+
+    void FindMarks();
+    void CreateCamera();
+    void TruckLoaded(CarController&);
+    engine::Task<> Arrive(engine::Ref<CarController>);
+    engine::Task<> CreateSecondaryTruck(std::size_t stand, const TruckAsset*);
+    CarController* FindSpareSecondary(const TruckAsset&, const CarController* claimed) const;
+    void CreateOrbitCamera();
+
+    Vec3 truckTarget;
+    std::array<Vec3, 2> secondaryTargets;
+    std::vector<engine::Ref<engine::SceneObject>> mainmenuLights;
+    engine::Ref<CameraBase> truckCamera;
+    engine::Ref<CameraRotate> cameraRotate;  // while the player orbits
+
+    engine::Ref<CarController> playerTruck;
+    std::array<engine::Routine, 2> pendingSecondaryTrucks;
+};
+
+}  // namespace game

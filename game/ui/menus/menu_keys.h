@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/ui/doc/element.h"
+
+// What the screens of the front end have in common: up and down go through the buttons, left and right turn the page.
+namespace game {
+
+namespace doc = engine::ui::doc;
+
+// Reads arrows, WASD, and the cross and left stick of a pad. Ask once a frame.
+class MenuKeys {
+public:
+    struct Step {
+        int right = 0, down = 0;  // -1, 0 or 1; never both
+        bool operator==(const Step&) const = default;
+    };
+
+    // A held key steps at once, and on and on after a moment. The root gets the class "pad" while the player uses one.
+    Step Read(doc::Element& root);
+
+private:
+    Step held;
+    double nextStep = 0;
+};
+
+bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under way
+int Swipe();          // a finger or the mouse left the screen in this frame after a stroke to the left: 1; to the right: -1
+
+void StepFocus(doc::Element& root, int places);  // in the order of the document, and round again. 0: only if nothing has it
+void FocusFollowsMouse(doc::Element& root);      // so that just one button is lit
+
+// By name. These throw when the document has no such element.
+void ShowElement(doc::Element& root, std::string_view name, bool shown);
+void WriteText(doc::Element& root, std::string_view name, std::string_view text);
+
+std::string CashText(int cash);  // "$165,000"
+
+void SayNotAvailable(std::string_view feature);  // for a button whose screen does not exist; in English, as on the button
+
+}  // namespace game
