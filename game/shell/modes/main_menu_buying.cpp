@@ -70,10 +70,11 @@ void GameModeMainMenu::UnlockTruck() {
 
 void GameModeMainMenu::FirstPurchaseShowMenu() {
     menu->ShowFirstPurchase();
-    DialogUtil::ShowInfoDialog({"first_purchase_menu_welcome",
-                                "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\nBuy your first "
-                                "truck and hit the road in style!"},
-                               {}, [](InfoDialogBuilder& dialog) { dialog.WithBackgroundColor({0, 0, 0, 0}); });
+    InfoDialogBuilder::Create({"first_purchase_menu_welcome",
+                               "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\n"
+                               "Buy your first truck and hit the road in style!"})
+        .WithBackgroundColor({0, 0, 0, 0})
+        .Build(CancellationToken());
 }
 
 // The first event is a freestyle run as long as there are no drag races.

@@ -54,7 +54,7 @@ void MainMenu::ShowPage(Page next) {
     ShowElement(root, "mainMenuCanvas", page == Page::Showroom);
     ShowElement(root, "playMenuCanvas", page == Page::Play);
     ShowElement(root, "orbitCanvas", page == Page::Orbit);
-    StepFocus(root, 0);
+    if (ScreenIsFree()) StepFocus(root, 0);
 }
 
 void MainMenu::ShowTruck(const TruckFacts& truck) {
