@@ -10,6 +10,7 @@
 #include "engine/ui/tween.h"
 #include "game/data/store/database.h"
 #include "game/framework/localization/composite_format.h"
+#include "engine/ui/canvas/graphic.h"
 
 using namespace engine;
 
@@ -32,7 +33,7 @@ int Between(int from, int to, float share) { return int(from + (double(to) - fro
 
 void UICash::OnAwake() {
     Menu::OnAwake();
-    cashSprite = Get<ui::sprite::Label>();
+    label = EitherLabel::Beside(*this);
     p = GetTransform().Position();
     cashAnimated = ProfileCash();
     Draw();
@@ -40,7 +41,7 @@ void UICash::OnAwake() {
 
 void UICash::Draw() {
     lastUpdate = cashAnimated;
-    if (cashSprite) cashSprite->Set(FormatNumber(cashAnimated, "$#,##0;($#,##0)"));
+    label.Set(FormatNumber(cashAnimated, "$#,##0;($#,##0)"));
 }
 
 void UICash::OnLateUpdate() {
@@ -63,9 +64,9 @@ void UICash::Describe(Type<UICash>& t) { t.Name("UICash").Base<Menu>(); }
 // ---- Any amount
 
 void UICashCustom::OnAwake() {
-    cash = Get<ui::sprite::Label>();
+    label = EitherLabel::Beside(*this);
     p = GetTransform().Position();
-    if (cash) cash->Set("$0");
+    label.Set("$0");
 }
 
 void UICashCustom::SetCash(int amount, int multi) {
@@ -85,9 +86,9 @@ void UICashCustom::Finish() {
 }
 
 void UICashCustom::OnUpdate() {
-    if (std::exchange(lastUpdate, cashAnimated) != cashAnimated && cash) {
+    if (std::exchange(lastUpdate, cashAnimated) != cashAnimated) {
         const std::string amount = FormatNumber(cashAnimated, "$#,##0");
-        cash->Set(multiplier > 1 ? std::to_string(multiplier) + "x " + amount : amount);
+        label.Set(multiplier > 1 ? std::to_string(multiplier) + "x " + amount : amount);
     }
     if (cashAnimated != target) {
         if (!std::exchange(changed, true)) initialAmount = cashAnimated;
@@ -110,7 +111,7 @@ void UINumber::SetNumber(int number) { numberAnimated = target = number; }
 
 void UINumber::OnUpdate() {
     const int shown = int(numberAnimated);
-    if (std::exchange(lastUpdate, shown) != shown && numberSpriteText) numberSpriteText->Set(std::to_string(shown));
+    if (std::exchange(lastUpdate, shown) != shown) EitherLabel{numberSpriteText, numberText}.Set(std::to_string(shown));
     if (numberAnimated != target) {
         const double left = target - numberAnimated;
         if (!std::exchange(changed, true)) animateSpeed = std::fabs(left) * 5;
@@ -125,6 +126,7 @@ void UINumber::Error() { ShakeAt(GetTransform(), p); }
 void UINumber::Describe(Type<UINumber>& t) {
     t.Name("UINumber").Base<Behaviour>();
     t.Field("numberSpriteText", &UINumber::numberSpriteText);
+    t.Field("numberText", &UINumber::numberText);
 }
 
 }  // namespace game

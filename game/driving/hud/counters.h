@@ -4,10 +4,11 @@
 
 #include "engine/core/maths.h"
 #include "game/framework/ui/menu.h"
+#include "game/driving/hud/labels.h"
 
 namespace game {
 
-// Amounts that count up to their new value, in the sprite label on their object. Error() shakes it: not enough cash.
+// Amounts that count up to their new value, in the label on their object. Error() shakes it: not enough cash.
 
 // The player's own cash: a rise rolls for two seconds, a fall shows at once.
 class UICash final : public Menu {
@@ -21,7 +22,7 @@ public:
 private:
     void Draw();
 
-    engine::Ref<engine::ui::sprite::Label> cashSprite;
+    EitherLabel label;
     engine::Vec3 p;  // where it stands
     int cashAnimated = 0, lastUpdate = 0, initialAmount = 0;
     float lerp = 0;
@@ -45,7 +46,7 @@ public:
     static void Describe(engine::Type<UICashCustom>&);
 
 private:
-    engine::Ref<engine::ui::sprite::Label> cash;
+    EitherLabel label;
     engine::Vec3 p;
     int target = 0, cashAnimated = 0, lastUpdate = 0, initialAmount = 0, multiplier = 1;
     float lerp = 0;
@@ -56,6 +57,7 @@ private:
 class UINumber final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::sprite::Label> numberSpriteText;
+    engine::Ref<engine::ui::canvas::Label> numberText;
     std::function<void()> numberFinished;  // is called once
 
     int Number() const { return target; }

@@ -12,32 +12,33 @@
 #include "game/data/store/player.h"
 #include "game/driving/hud/counters.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/localization/language.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/driving/hud/labels.h"
+#include "game/shell/services/adverts.h"
+#include "game/shell/sound_manager.h"
+#include "game/ui/menus/reward_ads.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 
 using namespace engine;
 
 namespace game {
-namespace {
 
-constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
-constexpr std::pair<const char*, const char*> kTexts[] = {
-    // child, key
-    {"sponsor_name", "SPONSOR CASH"},
-    {"winnings_name", "WINNINGS"},
-    {"repair_cost_name", "DAMAGE"},
-    {"tap", "TAP TO CONTINUE"},
-};
-
-}  // namespace
+static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
 
 void UIEndScreen::OnAwake() { instance = this; }  // it is not among the menus that are known by name
-void UIEndScreen::OnEnable() { winningsMultiplier->GetObject().SetActive(false); }
+
+void UIEndScreen::OnEnable() {
+    OfferDouble();
+    winningsMultiplier->GetObject().SetActive(false);
+}
 
 void UIEndScreen::OnUpdateLanguage() {
-    for (const auto& [child, key] : kTexts)
-        if (const Transform* found = GetTransform().Find(child))
-            if (auto* label = found->Get<Label>()) label->Set(Language::GetTranslation(LanguageKey(key)));
+    Translate(*this, {{"sponsor_name", "SPONSOR CASH"},
+                      {"winnings_name", "WINNINGS"},
+                      {"repair_cost_name", "DAMAGE"},
+                      {"tap", "TAP TO CONTINUE"},
+                      {"offer/accept/label", "DOUBLE EARNINGS"},
+                      {"offer/cancel/label", "NO THANKS"}});
 }
 
 void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string gamemode) {
@@ -50,6 +51,7 @@ void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string
     sponsor_cash->SetCash(sponsor, kSponsorTimes);
     repairs->Set(std::to_string(RoundToInt(damage * 100)) + "%");
     winningsDue = sponsorDue = true;
+    SoundManager::StartCashTick();
     winnings_cash->cashFinished = [this] { MoveWinnings(); };
     sponsor_cash->cashFinished = [this] { MoveSponsor(); };
 }
@@ -57,27 +59,38 @@ void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string
 void UIEndScreen::OnCheckRacePosition(int raceposition) {
     pos = raceposition;
     GameModeMachine::onWinEvent = raceposition == 1;
+    if (!ad_reward_button->GetObject().ActiveSelf()) ShowContinue();
+}
+
+void UIEndScreen::ShowContinue() {
+    ad_reward_button->GetObject().SetActive(false);
     tap->SetActive(true);
     screenButton->works = true;
 }
 
-// ---- The money: counted, on its way, paid
+// ---- The money: counted, paid, on its way
 
 void UIEndScreen::Finish() {
     sponsor_cash->Finish();
     winnings_cash->Finish();
 }
 
-void UIEndScreen::MoveWinnings() { Fly(*winnings_animated, winnings_money, &UIEndScreen::AddCashWinnings); }
-void UIEndScreen::MoveSponsor() { Fly(*sponsor_animated, sponsor_money, &UIEndScreen::AddCashSponsor); }
-void UIEndScreen::Fly(Label& label, int amount, void (UIEndScreen::*arrived)()) {
-    label.Set(FormatNumber(amount, "$#,##0"));
-    label.Hide(false);
-    ui::MoveTo(label.GetTransform(), cash->GetTransform().LocalPosition(), {.seconds = 0.5f, .ease = ui::Ease::Linear},
-               [this, &label, arrived] {
-                   label.Hide(true);
-                   (this->*arrived)();
-               });
+void UIEndScreen::MoveWinnings() {
+    SoundManager::StopCashTick();
+    AddCashWinnings();
+    Fly(winnings_animated.Get(), winnings_money);
+}
+void UIEndScreen::MoveSponsor() {
+    AddCashSponsor();
+    Fly(sponsor_animated.Get(), sponsor_money);
+}
+
+void UIEndScreen::Fly(Label* label, int amount) {
+    if (!label) return;
+    label->Set(FormatNumber(amount, "$#,##0"));
+    label->Hide(false);
+    ui::MoveTo(label->GetTransform(), cash->GetTransform().LocalPosition(), {.seconds = 0.5f, .ease = ui::Ease::Linear},
+               [label] { label->Hide(true); });
 }
 
 void UIEndScreen::AddCashWinnings() {
@@ -87,12 +100,44 @@ void UIEndScreen::AddCashSponsor() {
     if (std::exchange(sponsorDue, false)) Database::EarnCash(sponsor_money, "singleEvent");
 }
 
-// Whoever leaves before the money has arrived gets it too.
+// Whoever leaves before the money is counted gets it too.
 void UIEndScreen::OnDestroy() {
     Menu::OnDestroy();
+    SoundManager::StopCashTick();
     if (!Database::profile) return;
     AddCashWinnings();
     AddCashSponsor();
+}
+
+// ---- Twice as much, for an advert
+
+void UIEndScreen::OfferDouble() {
+    if (!CurrentAdverts().IsReady(ad_reward_button->rewardKey)) return ad_reward_button->GetObject().SetActive(false);
+    ad_reward_button->SetUp(true, true, [this] { OnRewardAd(); }, [this] { ShowContinue(); }, true);
+}
+
+void UIEndScreen::OnRewardAd() {
+    ad_reward_button->GetObject().SetActive(false);
+    WatchAdvert().Forget();
+}
+
+Task<> UIEndScreen::WatchAdvert() {
+    const bool watched = co_await CurrentAdverts().Show(ad_reward_button->rewardKey, true);
+    co_await NextFrame(Life());
+    OnRewardAdClosed(watched);
+}
+
+void UIEndScreen::OnRewardAdClosed(bool success) {
+    if (!success) {
+        DialogUtil::ShowInfoDialog(LanguageKey::Raw("Failed to Double Earnings. Either Ad was skipped or failed to show."));
+        OfferDouble();
+        if (!ad_reward_button->GetObject().ActiveSelf()) ShowContinue();
+        return;
+    }
+    Database::EarnCash(winnings_money, "single_event_" + _gamemode + "_double_earnings");
+    winnings_cash->OnAdDoubleFinish(2 * winnings_money);
+    GameModeMachine::onRewardAdWatched = true;
+    ShowContinue();
 }
 
 // ---- What templates set
@@ -121,6 +166,7 @@ void UIEndScreen::Describe(Type<UIEndScreen>& t) {
     t.Field("winnings_cash", &UIEndScreen::winnings_cash);
     t.Field("screenButton", &UIEndScreen::screenButton);
     t.Field("positions", &UIEndScreen::positions);
+    t.Field("ad_reward_button", &UIEndScreen::ad_reward_button);
 }
 
 }  // namespace game

@@ -12,6 +12,7 @@ class Control;
 namespace game {
 
 class UICashCustom;
+class UIRewardAds;
 
 // A line of the results. Modes fill and colour the labels.
 class UIEndPosition final : public engine::Behaviour {
@@ -33,7 +34,7 @@ public:
     static void Describe(engine::Type<UIEndPositions>&);
 };
 
-// The end of an event: who came where, and what the player gets. The amounts count up, fly into his cash, and are his.
+// The end of an event: who came where, and what the player gets. The amounts count up, are his, and fly into his cash.
 //     endScreen->SetVisibility(true);
 //     endScreen->ShowWinnings(money, sponsor, truck.damageController->Total(), "freestyle");
 //     endScreen->OnCheckRacePosition(place);  // from now on a tap reaches screenButton->input
@@ -50,6 +51,7 @@ public:
     engine::Ref<UICashCustom> sponsor_cash, winnings_cash;
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
     engine::Ref<UIEndPositions> positions;
+    engine::Ref<UIRewardAds> ad_reward_button;  // twice the winnings; offered only while an advert is ready
 
     int pos = 0;  // where the player came in
 
@@ -59,6 +61,8 @@ public:
     void ShowWinnings(int money, int sponsor, float damage, std::string gamemode);
     void OnCheckRacePosition(int raceposition);  // 1 is the first
     void Finish();                               // counts no further
+    void OnRewardAd();
+    void ShowContinue();
     int SponsorMoney() const { return sponsor_money; }
     int WinningsMoney() const { return winnings_money; }
 
@@ -75,7 +79,10 @@ private:
     void MoveSponsor();
     void AddCashWinnings();
     void AddCashSponsor();
-    void Fly(Label&, int amount, void (UIEndScreen::*arrived)());
+    void Fly(Label*, int amount);
+    void OfferDouble();
+    engine::Task<void> WatchAdvert();
+    void OnRewardAdClosed(bool success);
 
     static inline engine::Ref<UIEndScreen> instance;
 

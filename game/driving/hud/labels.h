@@ -1,18 +1,49 @@
 #pragma once
 
+#include <initializer_list>
 #include <string>
+#include <string_view>
+
+#include "engine/core/colour.h"
+#include "engine/core/object.h"
 
 namespace engine {
+class Component;
 class Material;
-}
+}  // namespace engine
 namespace engine::ui::sprite {
 class Figure;
+class Label;
+}  // namespace engine::ui::sprite
+namespace engine::ui::canvas {
+class Label;
 }
 
+// What all displays do with their texts.
 namespace game {
+
+inline constexpr engine::Colour kPlayerColour{1, 0.92156863f, 0.015686275f, 1};  // of his row in a table
 
 std::string Grouped(int number);  // "12,450"; empty for 0
 
 void SetMaterial(engine::ui::sprite::Figure&, engine::Material*);  // for all that it draws; nullptr changes nothing
+
+void PopUp(engine::Component&, float seconds);  // its object springs from nothing to its full size
+
+void Translate(engine::ui::sprite::Label&, std::string_view english);  // which is its own key
+
+struct Caption {
+    std::string_view path, english;  // of the label, below the display
+};
+void Translate(const engine::Component& display, std::initializer_list<Caption>);  // passes over labels that are missing
+
+// For what may stand in a sprite menu as well as on a canvas.
+struct EitherLabel {
+    engine::Ref<engine::ui::sprite::Label> sprite;
+    engine::Ref<engine::ui::canvas::Label> canvas;
+
+    static EitherLabel Beside(const engine::Component&);
+    void Set(std::string_view) const;  // on those that there are
+};
 
 }  // namespace game

@@ -22,6 +22,7 @@ public:
     virtual void StopTimer() {}
     virtual void PauseTimer() {}
     virtual void ResumeTimer() {}
+    virtual void ManualUpdate() {}  // each frame, for those that Generator::Timers made
 
     bool Stopped() const { return stopped; }
     engine::ui::sprite::Label* TimerText() const { return timerText.Get(); }

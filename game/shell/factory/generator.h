@@ -20,6 +20,8 @@ namespace game {
 class CarController;
 class UIConfirm;
 class UIConfirmInfo;
+class UITimerCountUp;
+enum class TimerFormat;
 struct TruckAsset;
 }  // namespace game
 
@@ -28,6 +30,22 @@ namespace game::Generator {
 
 struct Global {
     static void ManualUpdate();  // each frame in a mode, before the mode's own
+};
+
+// Anything that has a template below "Assets/". Modes file it under a type, and clear that when they close.
+struct Objects {
+    // At a local position. With a life, in seconds, it goes by itself. nullptr: there is no such template, which is logged.
+    static engine::SceneObject* CreateImmediate(std::string name, std::string type, std::string_view path,
+                                                engine::Transform* parent = nullptr, engine::Vec3 position = {},
+                                                engine::Quat rotation = {}, float life = 0);
+    static void ClearAllFromType(std::string_view type);
+};
+
+// Stopwatches at the top of the screen.
+struct Timers {
+    static UITimerCountUp& CreateCountUp(TimerFormat);
+    static void ManualUpdate();
+    static void ClearAll();
 };
 
 // The arenas of the career. All scenes but "Game", which the machine lives in, count as theirs.

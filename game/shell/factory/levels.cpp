@@ -1,4 +1,3 @@
-
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/generator.h"
 
@@ -7,8 +6,6 @@ using namespace engine;
 namespace game::Generator {
 
 static constexpr std::string_view kHome = "Game";
-
-void Global::ManualUpdate() {}
 
 Task<Scene> Levels::Create(std::string name, std::string modeType) {
     for (const Scene scene : Scenes::All())

@@ -35,8 +35,10 @@ TEST_F(EndScreenTest, MoneyIsCountedThenPaid) {
     UIEndScreen& screen = Show(2000, 1500, 0.375f);
     EXPECT_EQ(screen.repairs->Text(), "38%");
     EXPECT_TRUE(screen.screenButton->works);
-    Run(1.3);
+    Run(0.8);
     EXPECT_EQ(Cash(), 0);
+    Run(0.5);
+    EXPECT_EQ(Cash(), 33'000);
     EXPECT_EQ(screen.winnings_animated->Text(), "$24,000");
     EXPECT_EQ(screen.sponsor_animated->Text(), "$9,000");
     Run(0.5);

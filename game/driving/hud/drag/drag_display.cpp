@@ -1,0 +1,128 @@
+#include "game/driving/hud/drag/drag_display.h"
+
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/sprite/control.h"
+#include "engine/ui/sprite/label.h"
+#include "engine/ui/tween.h"
+#include "game/driving/hud/digits.h"
+#include "game/driving/hud/drag/splits.h"
+#include "game/driving/hud/drag/staging_lights.h"
+#include "game/driving/hud/labels.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kSignSeconds = 2;
+
+// ---- The banner
+
+void UIVS::SetNames(std::string_view playerName, std::string_view competitorName) {
+    player->Set(playerName);
+    competitor->Set(competitorName);
+    for (const auto& label : {player, competitor, vs}) {  // the last race may have faded them
+        ui::StopTweens(*label);
+        label->SetColour(Colour::White());
+    }
+}
+
+void UIVS::Hide() {
+    for (const auto& label : {player, competitor, vs})
+        ui::Animate(*label, 1.f, 0.f, {.seconds = 1.5f, .ease = ui::Ease::Linear, .delay = 1},
+                    [label](float alpha) { label->SetColour(Colour::White().WithAlpha(alpha)); });
+}
+
+void UIVS::Describe(Type<UIVS>& t) {
+    t.Name("UIVS").Base<Menu>();
+    t.Field("player", &UIVS::player);
+    t.Field("competitor", &UIVS::competitor);
+    t.Field("vs", &UIVS::vs);
+    t.Field("screenButton", &UIVS::screenButton);
+}
+
+// ---- The whole display
+
+UIDrag* UIDrag::Instance() {
+    if (!instance) instance = Find::First<UIDrag>();
+    return instance.Get();
+}
+
+void UIDrag::OnAwake() {
+    Menu::OnAwake();
+    instance = this;
+    RemoveTooEarly();
+    gadgetMenu->SetRenderersEnabled(false);
+    HideTimers();
+}
+
+void UIDrag::Reset() {
+    dragSplits->SetVisibility(true);
+    dragLights->Reset();
+    dragSplits->Reset();
+    split->SetText("");
+    RemoveTooEarly();
+}
+
+void UIDrag::ShowTimers() { dragSplits->SetRenderersEnabled(true); }
+void UIDrag::HideTimers() { dragSplits->SetRenderersEnabled(false); }
+
+void UIDrag::DisplaySplit(std::string_view text) {
+    split->Hide(false);
+    split->SetText(text);
+    PopUp(*split, 0.5f);
+    dragSplits->allowSplitUpdate = false;
+    GetObject().SetActive(true);
+    Delayed::Seconds(*this, kSplitHold, [this] { dragSplits->allowSplitUpdate = true; });
+}
+
+void UIDrag::UpdateAISplits(float currentTimeSpan, std::string_view timeString) {
+    for (const auto& lane : dragAISplits) {
+        if (!lane->allowToUpdate) continue;
+        lane->currentTime = currentTimeSpan;
+        lane->splitAI->SetText(timeString);
+    }
+}
+
+void UIDrag::DisplayPenalty(std::string_view penaltyText) {
+    timePenalty->Hide(false);
+    timePenalty->SetColour({1, 0, 0, 1});
+    timePenalty->Set(penaltyText);
+    PopUp(*timePenalty, 0.25f);
+    GetObject().SetActive(true);
+    hidePenalty.Cancel();
+    hidePenalty = Delayed::Seconds(*this, kSignSeconds, [this] { timePenalty->Hide(true); });
+}
+
+void UIDrag::TooEarly() {
+    tooEarly->GetTransform().SetLocalScale(Vec3::One());
+    Delayed::Seconds(*this, kSignSeconds, [this] { RemoveTooEarly(); });
+}
+void UIDrag::RemoveTooEarly() { tooEarly->GetTransform().SetLocalScale({}); }
+
+void UIDrag::OnUpdateLanguage() {
+    Translate(*this, {{"ui_drag_splits/label_best", "BEST"},
+                      {"ui_drag_splits/label_reaction", "REACT"},
+                      {"ui_drag_splits/label_time", "TIME"},
+                      {"ui_drag_lights/react_bad", "BAD TIMING!"},
+                      {"ui_drag_lights/react_good", "GREAT!!"},
+                      {"ui_gadget/gadget/split/tooearly", "TOO EARLY"}});
+}
+
+void UIDrag::Describe(Type<UIDrag>& t) {
+    t.Name("UIDrag").Base<Menu>();
+    t.Field("versus", &UIDrag::versus);
+    t.Field("dragLights", &UIDrag::dragLights);
+    t.Field("dragSplits", &UIDrag::dragSplits);
+    t.Field("split", &UIDrag::split);
+    t.Field("splitMenu", &UIDrag::splitMenu);
+    t.Field("gadgetMenu", &UIDrag::gadgetMenu);
+    t.Field("DragAi", &UIDrag::DragAi);
+    t.Field("dragAISplits", &UIDrag::dragAISplits);
+    t.Field("tooEarly", &UIDrag::tooEarly);
+    t.Field("timePenalty", &UIDrag::timePenalty);
+}
+
+}  // namespace game

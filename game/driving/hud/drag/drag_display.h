@@ -1,0 +1,74 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "game/framework/ui/menu.h"
+#include "game/shell/delayed.h"
+
+namespace engine::ui::sprite {
+class Control;
+}
+
+namespace game {
+
+class UIDragSplits;
+class UIDragSplitsAI;
+class UILights;
+class UVTimerText;
+
+// Who races whom, before the start.
+class UIVS final : public Menu {
+public:
+    engine::Ref<engine::ui::sprite::Label> player, competitor, vs;
+    engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
+
+    void SetNames(std::string_view player, std::string_view competitor);
+    void Hide();  // the words fade, after a second
+
+    static void Describe(engine::Type<UIVS>&);
+};
+
+// All that is seen during a drag race: the template "ui_drag". A mode drives its parts in this order:
+//     Reset, versus, dragLights (Show, Drag), ShowGadget; at green dragSplits->Begin, and its ManualFixedUpdate in each
+//     step; DisplaySplit for the reaction; ShowTimers at the end.
+class UIDrag final : public Menu {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    // Set by the template.
+    Ref<UIVS> versus;
+    Ref<UILights> dragLights;
+    Ref<UIDragSplits> dragSplits;
+    Ref<UVTimerText> split;  // the large time
+    Ref<Menu> splitMenu, gadgetMenu;
+    Ref<engine::SceneObject> DragAi;                // holds the next ones; for races in which the computer drives
+    std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
+    Ref<engine::ui::sprite::Label> tooEarly, timePenalty;
+
+    static UIDrag* Instance();  // nullptr: there is none
+
+    void DisplaySplit(std::string_view text);  // stays for a moment, before the running time comes back
+    void DisplayPenalty(std::string_view penaltyText);
+    void TooEarly();
+    void ShowGadget() { gadgetMenu->SetRenderersEnabled(true); }
+    void ShowTimers();
+    void HideTimers();
+    void UpdateAISplits(float currentTimeSpan, std::string_view timeString);
+    void Reset();
+
+    void OnAwake() override;
+    static void Describe(engine::Type<UIDrag>&);
+
+protected:
+    void OnUpdateLanguage() override;
+
+private:
+    void RemoveTooEarly();
+
+    static inline Ref<UIDrag> instance;
+
+    Delayed hidePenalty;
+};
+
+}  // namespace game

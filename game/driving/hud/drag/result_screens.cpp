@@ -1,0 +1,160 @@
+#include "game/driving/hud/drag/result_screens.h"
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/render/material.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/sprite/control.h"
+#include "engine/ui/sprite/label.h"
+#include "game/driving/hud/labels.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/shell/services/adverts.h"
+#include "game/ui/menus/reward_ads.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr Caption kTap{"tap", "TAP TO CONTINUE"};
+
+// ---- One race
+
+void UIEndDragRace::OnContinueRewardAd() {
+    tap->SetActive(true);
+    RetryCallback(true);
+}
+
+void UIEndDragRace::OnNoRewardOption() {
+    tap->SetActive(true);
+    screenButton->works = true;
+    advertButton->GetObject().SetActive(false);
+}
+
+void UIEndDragRace::RetryCallback(bool success) {
+    Log::Info(fmt::format("Ad was shown? {}", success ? "True" : "False"));
+    if (success) {
+        GetObject().SetActive(false);
+        if (const auto retry = retryStage) retry();  // which may destroy this
+        return;
+    }
+    DialogUtil::ShowInfoDialog({"drag_retry_failed", "Failed to Retry. Either Ad was skipped or failed to show."});
+    advertButton->SetUp(true, CurrentAdverts().IsReady(advertButton->rewardKey), RewardAction(), CancelAction(), true);
+}
+
+void UIEndDragRace::OnUpdateLanguage() {
+    Translate(*this, {kTap,
+                      {"reaction_name", "REACT"},
+                      {"split1_name", "SPLIT 1"},
+                      {"split2_name", "SPLIT 2"},
+                      {"split3_name", "SPLIT 3"},
+                      {"offer/accept/label", "TRY AGAIN"},
+                      {"offer/cancel/label", "NO THANKS"}});
+}
+
+void UIEndDragRace::Describe(Type<UIEndDragRace>& t) {
+    using T = UIEndDragRace;
+    t.Name("UIEndDragRace").Base<Menu>();
+    t.Field("winlose", &T::winlose);
+    t.Field("player", &T::player);
+    t.Field("playerTime", &T::playerTime);
+    t.Field("playerReaction", &T::playerReaction);
+    t.Field("playerSplit1", &T::playerSplit1);
+    t.Field("playerSplit2", &T::playerSplit2);
+    t.Field("playerSplit3", &T::playerSplit3);
+    t.Field("competitor", &T::competitor);
+    t.Field("competitorTime", &T::competitorTime);
+    t.Field("competitorReaction", &T::competitorReaction);
+    t.Field("competitorSplit1", &T::competitorSplit1);
+    t.Field("competitorSplit2", &T::competitorSplit2);
+    t.Field("competitorSplit3", &T::competitorSplit3);
+    t.Field("largeRed", &T::largeRed);
+    t.Field("largeGreen", &T::largeGreen);
+    t.Field("screenButton", &T::screenButton);
+    t.Field("advertButton", &T::advertButton);
+    t.Field("tap", &T::tap);
+}
+
+// ---- Qualifying
+
+void UIEndDragListItem::Describe(Type<UIEndDragListItem>& t) {
+    t.Name("UIEndDragListItem").Base<Behaviour>();
+    t.Field("position", &UIEndDragListItem::position);
+    t.Field("displayName", &UIEndDragListItem::displayName);
+    t.Field("seconds", &UIEndDragListItem::seconds);
+    t.Field("over", &UIEndDragListItem::over);
+}
+
+void UIEndDragQualify::OnUpdateLanguage() {
+    Translate(*this, {kTap, {"qualified", "QUALIFIED!"}, {"didnotqualify", "DID NOT QUALIFY!"}});
+}
+
+void UIEndDragQualify::Describe(Type<UIEndDragQualify>& t) {
+    using T = UIEndDragQualify;
+    t.Name("UIEndDragQualify").Base<Menu>();
+    t.Field("didnotqualify", &T::didnotqualify);
+    t.Field("qualified", &T::qualified);
+    t.Field("position", &T::position);
+    t.Field("scrollList", &T::scrollList);
+    t.Field("red", &T::red);
+    t.Field("green", &T::green);
+    t.Field("you", &T::you);
+    t.Field("gray", &T::gray);
+    t.Field("dragItem", &T::dragItem);
+    t.Field("screenButton", &T::screenButton);
+}
+
+// ---- The bracket
+
+void UIEndRoundItem::Describe(Type<UIEndRoundItem>& t) {
+    t.Name("UIEndRoundItem").Base<Behaviour>();
+    t.Field("text", &UIEndRoundItem::text);
+}
+
+void UIEndDragRound::OnUpdateLanguage() {
+    Translate(*this, {kTap, {"lost", "KNOCKED-OUT"}});
+    if (won->Text().empty()) Translate(*won, "NEXT ROUND");  // else the mode has named the round
+}
+
+void UIEndDragRound::Describe(Type<UIEndDragRound>& t) {
+    using T = UIEndDragRound;
+    t.Name("UIEndDragRound").Base<Menu>();
+    t.Field("won", &T::won);
+    t.Field("lost", &T::lost);
+    t.Field("knockedout", &T::knockedout);
+    t.Field("qualifyPositions", &T::qualifyPositions);
+    t.Field("quarterPositions", &T::quarterPositions);
+    t.Field("semiPositions", &T::semiPositions);
+    t.Field("finalPosition", &T::finalPosition);
+    t.Field("screenButton", &T::screenButton);
+}
+
+// ---- Prizes
+
+void UIEndDragFinish::OnStart() {
+    if (std::exchange(started, true)) return;
+    newCash->Hide(true);
+    newCashName->Hide(true);
+}
+
+void UIEndDragFinish::Add(int cash, std::string_view name) {
+    OnStart();
+    newCash->Set(FormatNumber(cash, "$#,##0"));
+    newCashName->Set(name);
+    for (const auto& label : {newCash, newCashName}) {
+        label->Hide(false);
+        PopUp(*label, 0.7f);
+    }
+}
+
+void UIEndDragFinish::Describe(Type<UIEndDragFinish>& t) {
+    t.Name("UIEndDragFinish").Base<Menu>();
+    t.Field("lostMessage", &UIEndDragFinish::lostMessage);
+    t.Field("newCash", &UIEndDragFinish::newCash);
+    t.Field("newCashName", &UIEndDragFinish::newCashName);
+}
+
+}  // namespace game

@@ -1,0 +1,107 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "game/framework/ui/menu.h"
+
+namespace engine::ui::sprite {
+class Part;
+}
+
+namespace game {
+
+// The tree at the start of a drag race: a column of lamps for each lane.
+class StagingLights : public Menu {
+public:
+    enum class Lights { PreStage, Staged, Ready, Set, Go, Disqualified, None };
+    enum class Side { Left, Right };
+    using OnLightChanged = std::function<void(Side, Lights)>;
+    using Lamps = std::vector<engine::Ref<engine::ui::sprite::Part>>;  // by Lights; what is seen while they are lit
+
+    Lamps leftLights, rightLights;
+
+    void AddLightChangedDelegate(OnLightChanged);  // in place of all before
+    void AddMultipleLightChangedDelegate(OnLightChanged);
+    void RemoveLightChangedDelegate() { onLightChanged.clear(); }
+
+    void Stage(Side, Lights);  // lights that lamp and tells the handlers, unless the side is there already
+    void PreStage(float delay);
+    void HideLight(Lights step) { Light(step, false); }
+
+    void OnAwake() override;
+    static void Describe(engine::Type<StagingLights>&);
+
+protected:
+    Lights StageOf(Side side) const { return stage[std::size_t(side)]; }
+    std::optional<Lights> SharedStage() const;  // nothing: the sides differ, and so wait
+    bool HasLasted(double seconds) const;       // since the last change
+    void StageBoth(Lights);
+    void Light(Lights step, bool lit);  // on both sides
+    void PutOut();                      // and back to the beginning, without telling anybody
+    virtual void PreStageDelayed();
+
+    double startedStaging = 0;  // game time
+
+private:
+    std::vector<OnLightChanged> onLightChanged;
+    std::array<Lights, 2> stage{Lights::None, Lights::None};
+    std::optional<double> lastStageEntered;
+};
+
+// Once armed, they run to green by themselves in 0.6 s.
+//     lights.Show(0.5f);
+//     lights.Drag(2.7f);
+class UILights final : public StagingLights {
+public:
+    engine::Ref<engine::ui::sprite::Label> reactionGood, reactionBad;
+    engine::Ref<engine::ui::sprite::Part> background;  // with the lamps below it
+
+    void Show(float delay);  // meanwhile the player has no respawn button
+    void Hide(float delay);
+    void Drag(float delay);  // arms them
+    void Staged(Side side) { Stage(side, Lights::Staged); }
+    void React(bool good);   // to how soon the player started
+    void Flash(float time);  // the green ones
+    void Reset();
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<UILights>&);
+
+private:
+    void After(float delay, std::function<void()>);
+    void SetShown(bool);
+    void HideReaction();
+    engine::Task<void> FlashUntil(double flashTime);
+
+    bool begin = false;
+};
+
+// A slower tree, which names each step and rewards the player, at the right, for how he staged.
+class UIDragLights final : public StagingLights {
+public:
+    enum class LightDescriptions { PreStage, Staged, BhpGained, Ready, Set, Go, Disqualified };
+
+    std::vector<engine::Ref<engine::ui::sprite::Label>> descriptions;  // by LightDescriptions
+    int earntBhp = 0;
+
+    void Show(float duration, float delay) { Slide(110, duration, delay); }
+    void Hide(float duration, float delay) { Slide(-110, duration, delay); }
+    void Staged(Side);
+    void ShowDescription(LightDescriptions);  // it pulses, and fades
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<UIDragLights>&);
+
+private:
+    void PreStageDelayed() override;
+    void Slide(float pixels, float duration, float delay);
+
+    engine::Vec3 originalPosition;  // the offset of its placement
+};
+
+}  // namespace game

@@ -1,0 +1,77 @@
+#include "game/driving/hud/signs.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "engine/ui/sprite/control.h"
+#include "engine/ui/sprite/label.h"
+#include "game/driving/hud/timers.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/singleton.h"
+
+using namespace engine;
+
+namespace game {
+
+void UIProgress::Create(std::string_view text) {
+    if (!instance) instance = Generator::UI::CreateImmediate("ui_progress", "ui_progress", "ui_progress").Get<UIProgress>();
+    SetProgress(0);
+    SetMessage(text);
+}
+float UIProgress::Progress() { return instance ? instance->progressBar->Value() : 0; }
+void UIProgress::SetProgress(float share) {
+    if (instance) instance->progressBar->Set(share);
+}
+void UIProgress::SetMessage(std::string_view text) {
+    if (instance) instance->message->Set(text);
+}
+
+void UITrophyOld::Set(int val) {
+    for (int each = 0; const auto& trophy : trophies) trophy->Hide(each++ != val);
+}
+
+UICameraOrtho& UICameraOrtho::Instance() { return FindOrCreate<UICameraOrtho>("UICameraOrtho"); }
+
+// ---- What templates set
+
+void UIProgress::Describe(Type<UIProgress>& t) {
+    t.Name("UIProgress").Base<Behaviour>();
+    t.Field("progressBar", &UIProgress::progressBar);
+    t.Field("message", &UIProgress::message);
+}
+
+void UIPointToPoint::Describe(Type<UIPointToPoint>& t) {
+    t.Name("UIPointToPoint").Base<Menu>();
+    t.Field("timerHolder", &UIPointToPoint::timerHolder);
+    t.Field("timer", &UIPointToPoint::timer);
+    t.Field("objective1Text", &UIPointToPoint::objective1Text);
+    t.Field("objective2Text", &UIPointToPoint::objective2Text);
+    t.Field("objective3Text", &UIPointToPoint::objective3Text);
+    t.Field("star1", &UIPointToPoint::star1);
+    t.Field("star2", &UIPointToPoint::star2);
+    t.Field("star3", &UIPointToPoint::star3);
+}
+
+void UILocked::Describe(Type<UILocked>& t) {
+    t.Name("UILocked").Base<Menu>();
+    t.Field("message", &UILocked::message);
+}
+
+void UIMultiScores::Describe(Type<UIMultiScores>& t) {
+    t.Name("UIMultiScores").Base<Menu>();
+    t.Field("scores", &UIMultiScores::scores);
+    t.Field("practiseLeavers", &UIMultiScores::practiseLeavers);
+}
+
+void UITrophyOld::Describe(Type<UITrophyOld>& t) {
+    t.Name("UITrophyOld").Base<Behaviour>();
+    t.Field("trophies", &UITrophyOld::trophies);
+}
+
+void UIScreenButton::Describe(Type<UIScreenButton>& t) {
+    t.Name("UIScreenButton").Base<Menu>();
+    t.Field("screenButton", &UIScreenButton::screenButton);
+}
+
+void UICameraOrtho::Describe(Type<UICameraOrtho>& t) { t.Name("UICameraOrtho").Base<Behaviour>(); }
+
+}  // namespace game

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/log.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/record.h"
+
+namespace game {
+
+// The one component of its class: that of the loaded scenes, or else one on a new object of this name.
+template <class T> T& FindOrCreate(std::string_view objectName, bool keepAcrossLoads = false) {
+    static engine::Ref<T> known;
+    if (known) return *known;
+    const auto found = engine::Find::All<T>();
+    if (found.size() > 1)
+        engine::Log::Error(
+            "[Singleton] Something went really wrong  - there should never be more than 1 singleton! Reopenning the scene "
+            "might fix it.");
+    if (!found.empty()) return *(known = found[0]);
+    engine::SceneObject& object = engine::SceneObject::Create(std::string(objectName));
+    if (keepAcrossLoads) object.KeepAcrossLoads();
+    return *(known = &object.Add<T>());
+}
+
+// The same for those that stay for the whole run:
+//     Singleton<AudioListen>::Instance().GetTransform().SetParent(&camera);
+template <class T> struct Singleton {
+    static T& Instance() {
+        static const std::string name = "(singleton) " + std::string(engine::RecordOf<T>().Name());
+        return FindOrCreate<T>(name, true);
+    }
+};
+
+}  // namespace game

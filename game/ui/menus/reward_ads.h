@@ -1,0 +1,28 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/framework/ui/menu.h"
+
+namespace engine::ui::sprite {
+class Control;
+}
+
+namespace game {
+
+// An offer on an end screen: take it, or leave it. So far only for sprite menus. While it stands, the screen takes no tap.
+class UIRewardAds final : public Menu {
+public:
+    std::string rewardKey;  // of the advert that belongs to it
+    engine::Ref<engine::ui::sprite::Control> adFreeButton, adCancelButton;
+    engine::Ref<engine::ui::sprite::Control> screenButton;  // of the screen that it stands on
+    engine::Ref<engine::SceneObject> tap;                   // its hint that a tap goes on
+
+    void SetUp(bool showButton, bool showAd, std::function<void()> action, std::function<void()> cancel, bool legacy);
+
+    void OnAwake() override {}  // it is not among the menus that are known by name
+    static void Describe(engine::Type<UIRewardAds>&);
+};
+
+}  // namespace game
