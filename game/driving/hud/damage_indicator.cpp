@@ -46,8 +46,7 @@ struct Indicator {
 std::weak_ptr<Indicator> _instance;  // its mount holds it
 
 void OnPanelTapped() {
-    if (UIButtonDrive* controls = UIButtonDrive::Instance(); controls && Generator::Trucks::PlayerTruck)
-        controls->Hud().RepairTapped.Raise();
+    if (UIButtonDrive* controls = UIButtonDrive::Instance(); controls) controls->ShowRepairOffer();
 }
 
 }  // namespace

@@ -11,6 +11,7 @@ namespace game {
 class CarController;
 
 // The controls that a player drives with on the screen, and the game's rules for them: which are shown, and how they look.
+// Source files: drive_controls.cpp, repair_offer.cpp.
 class UIButtonDrive final : public Menu {
 public:
     static UIButtonDrive* Instance();  // nullptr: there is none
@@ -32,6 +33,9 @@ public:
     void SetTCSState(bool enabled) { hud->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     void SetScreenshot(std::function<void()> handler);  // in place of the last one
 
+    // Lists the damage of the player's truck and pauses; a yes gives him a sound one. For modes that can reload it.
+    void ShowRepairOffer();
+
     // Points to a place while the view has looked elsewhere for a while. Hidden by the modes without a course.
     void InitialiseArrow(engine::SceneObject& view, engine::Vec3 target);
     void DeinitialiseArrow();
@@ -50,15 +54,22 @@ public:
 
 private:
     void ChangeControlsUI();
+    void ApplyHudVisibility();
     void ToggleRearSteer();
     void WarnOfRoof();
     void ShowArrow(bool);
     void UpdateArrow();
 
+    void TickRepairButton();
+    void RefreshRepairButton();
+    void OnRepairTapped();
+    void CloseRepairOffer();
+    void RepairPlayerTruck();
+
     static inline engine::Ref<UIButtonDrive> instance;
 
     engine::Ref<UIButtonDriveHud> hud;
-    engine::Subscription rearSteer, screenshot;
+    engine::Subscription rearSteer, screenshot, repair, steppingAside;
     InputMode steeringMode = InputMode::Tap, throttleMode = InputMode::Tap;
     engine::Ref<engine::Mesh> arrowMesh;
     engine::Ref<engine::Material> arrowMaterial;
@@ -67,6 +78,8 @@ private:
     double rightDirection = 0, wrongDirection = 0;  // when the view last looked there; when the arrow came
     bool pointArrow = false, arrowHidden = false, arrowShown = false, arrowAlwaysOn = false;
     bool respawnHelper = false;  // the respawn button calls for attention
+    bool repairOfferOpen = false, repairPauseHeld = false;
+    double nextRepairGate = 0;
 };
 
 }  // namespace game

@@ -6,15 +6,12 @@
 
 #include "engine/core/colour.h"
 #include "engine/core/object.h"
+#include "engine/ui/sprite/label.h"
 
 namespace engine {
 class Component;
 class Material;
 }  // namespace engine
-namespace engine::ui::sprite {
-class Figure;
-class Label;
-}  // namespace engine::ui::sprite
 namespace engine::ui::canvas {
 class Label;
 }

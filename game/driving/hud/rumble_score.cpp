@@ -45,7 +45,8 @@ void UIRumbleScore::Initialise(std::span<CarController* const> trucks, RumbleZon
     rumbleZone = zone;
     playerTruck = Generator::Trucks::PlayerTruck;
     allTrucks.assign(trucks.begin(), trucks.end());
-    std::ranges::stable_partition(allTrucks, [this](const auto& truck) { return truck == playerTruck; });
+    if (const auto own = std::ranges::find(allTrucks, playerTruck); own != allTrucks.end())
+        std::rotate(allTrucks.begin(), own, own + 1);
     allTrucks.resize(std::min(allTrucks.size(), playerNames.size()));
     for (std::size_t row = 0; row < allTrucks.size(); row++) {
         if (allTrucks[row] == playerTruck) Write(playerNames, row, "YOU", kPlayerColour);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/event.h"
+#include "engine/ui/sprite/label.h"
 #include "game/framework/ui/menu.h"
 
 namespace engine {

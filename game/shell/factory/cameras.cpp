@@ -13,6 +13,7 @@
 #include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/shell/layers.h"
+#include "game/shell/quality.h"
 
 using namespace engine;
 
@@ -28,6 +29,7 @@ template <class T> static T& Create(std::string name, Transform* parent = nullpt
     object.SetName(std::move(name));
     T& camera = object.Add<T>();
     camera.selectedCamera->SetMask(Layers::Instance().gameCameras);
+    camera.selectedCamera->SetCullDistances(Quality::GetLayerCullDistances());
     camera.Show(false);
     return camera;
 }
@@ -92,6 +94,14 @@ CameraSmoothLookFrame& Cameras::CreateLookFrame(std::string displayName, Object&
     camera.trackRigidbody = &tracked;
     AddCamera(std::move(displayName), owner, camera, playerCanUse);
     return camera;
+}
+
+std::array<float, 32> Cameras::BuildCullDistances(float viewDistance) {
+    std::array<float, 32> distances{};
+    for (const std::size_t layer : {0, 6, 7, 10, 11, 13, 14, 16, 19}) distances[layer] = viewDistance;
+    for (const std::size_t layer : {17, 18, 22, 31}) distances[layer] = 0.6f * viewDistance;
+    for (const std::size_t layer : {12, 15, 21, 24, 25, 27}) distances[layer] = 0.3f * viewDistance;
+    return distances;
 }
 
 void Cameras::AddCamera(std::string name, Object& owner, CameraBase& camera, bool playerCanUse) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -52,6 +53,8 @@ struct Cameras {
     // Keeps frameTarget between itself and lookAtTarget.
     static CameraSmoothLookFrame& CreateLookFrame(std::string displayName, Object& owner, Transform& lookAtTarget,
                                                   Transform& frameTarget, engine::Body& tracked, bool playerCanUse);
+
+    static std::array<float, 32> BuildCullDistances(float viewDistance);  // by layer: small things vanish sooner
 
     static void AddCamera(std::string name, Object& owner, CameraBase&, bool playerCanUse);
 

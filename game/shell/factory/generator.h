@@ -59,7 +59,7 @@ struct Levels {
 using CallBackTruckCreated = std::function<void(CarController&, int id)>;
 
 struct TruckOptions {
-    CallBackTruckCreated callBack = {};  // told before old damage is back on the truck
+    CallBackTruckCreated callBack = {};  // told before old damage and the player's own parts are back on the truck
     int id = 0;                          // for the callback
     bool loadDamage = false;
     bool isUIPreview = false;  // only to be looked at: nothing moves or dents it
@@ -73,10 +73,14 @@ struct Trucks {
     // At a place in the world, not yet initialised. The key names it in errors. Throws without its chassis or its body.
     static CarController& Create(std::string_view key, const TruckAsset&, engine::Vec3 position, engine::Quat rotation,
                                  const TruckOptions& = {});
+    // The same for one that is not in the catalogue.
+    static CarController& Create(std::string_view key, std::string chassisName, std::string bodyName, engine::Vec3 bodyPos,
+                                 engine::Quat bodyRot, engine::Vec3 position, engine::Quat rotation, const TruckOptions& = {});
     static void Remove(CarController*, bool saveDamage);
     static void ClearAll();  // these two save the damage of the player's truck
     static void ClearAllExcept(std::span<CarController* const>);
     static std::span<const Ref<CarController>> Spawned();  // may hold some that are gone
+    static void ReleaseUnusedTruckAssets();                // in a moment, and once for all calls until then
 
     static inline Ref<CarController> PlayerTruck;  // set by the mode
 

@@ -17,13 +17,23 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/generator.h"
+#include <memory>
+#include "engine/core/log.h"
+#include "engine/types/codec.h"
+#include "game/data/livery/truck_rewards.h"
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/driving/parts/truck_body.h"
+#include "engine/core/time.h"
 
 using namespace engine;
 
 namespace game::Generator {
 namespace {
 
+constexpr double kReleaseDelay = 0.6;  // seconds: who pages through the trucks asks with each of them
+
 std::vector<Ref<CarController>> registry;
+std::vector<std::pair<Ref<CarController>, std::shared_ptr<TruckAsset>>> ownRecords;  // of trucks outside the catalogue
 
 struct Sliding {
     const char* name;
@@ -41,11 +51,11 @@ PhysicsMaterial& Shared(Ref<PhysicsMaterial>& known, const Sliding& sliding) {
     return *known;
 }
 
-SceneObject& Copy(const char* folder, const char* what, const std::string& name, std::string_view key, int oid) {
+const SceneObject& LoadPrefab(const char* folder, const char* what, const std::string& name, std::string_view key, int oid) {
     const auto* const original = Assets::Load<SceneObject>(fmt::format("{}/{}", folder, name));
     if (!original)
         throw Error(fmt::format("{0} prefab not found: '{1}/{2}' for truck '{3}' (OID {4})", what, folder, name, key, oid));
-    return Instantiate(*original);
+    return *original;
 }
 
 // Something to look at: it neither moves nor stops others.
@@ -69,9 +79,27 @@ void MakeSlide(const CarController& truck) {
                                                                         : &Trucks::TruckSlide());
 }
 
-void ReplayDamage(const CarController& truck) {
-    if (const auto damage = Database::GetTruckDamage(truck.TruckInfo->OID))
+void ReplayDamage(const CarController& truck, int oid) {
+    if (const auto damage = Database::GetTruckDamage(oid))
         DamageTarget::ReplayDamage(*damage, truck.GetAll<DamageTarget>(Where::Below));
+}
+
+// What cannot be read leaves the truck as it came from the works.
+void Customise(const CarController& truck, int oid) {
+    const auto reward = Database::GetTruckReward(oid);
+    if (!reward || reward->data.empty()) return;
+    try {
+        SerializationHelper::LoadDataFromPropertyMaps(truck.GetAll<ISaveableComponentData>(Where::Below, Inactive::Include),
+                                                      FromAuto<PropertyMaps>(reward->data));
+    } catch (const Error&) {
+        Log::Exception(std::current_exception());
+    }
+}
+
+Task<> ReleaseSoon() {
+    co_await RealSeconds(kReleaseDelay);
+    co_await Assets::DropUnused();
+    Snagwire::MemoryMark("truck: unload complete");
 }
 
 void End(CarController& truck, bool saveDamage) {
@@ -107,15 +135,18 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
                               const TruckOptions& options) {
     const std::string label = "truck: " + asset.displayName + (options.isUIPreview ? " (preview)" : "");
     Snagwire::MemoryMark(label + ": begin");
-    SceneObject& chassis = Copy("Chassis", "Chassis", asset.chassis, key, asset.OID);
+    const SceneObject& chassisTemplate = LoadPrefab("Chassis", "Chassis", asset.chassis, key, asset.OID);
+    const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, key, asset.OID);
+    SceneObject& chassis = Instantiate(chassisTemplate);
     Snagwire::MemoryMark(label + ": chassis " + asset.chassis);
-    SceneObject& body = Copy("Body", "Body", asset.body, key, asset.OID);
+    SceneObject& body = Instantiate(bodyTemplate);
     Snagwire::MemoryMark(label + ": body " + asset.body);
     if (options.isUIPreview) MakeInert(chassis), MakeInert(body);
 
     CarController& truck = *chassis.Get<CarController>(Where::Below);
     if (options.trackForCleanup) registry.push_back(&truck);
     chassis.SetName(asset.displayName);
+    truck.truckBody = body.Get<TruckBody>(Where::Below);
     truck.TruckInfo = &asset;
     truck.IsUIPreview = options.isUIPreview;
     Mount(body, truck, asset);
@@ -125,7 +156,23 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
     Snagwire::MemoryMark(label + ": setup (materials, suspension, physics)");
     if (options.callBack) options.callBack(truck, options.id);
     Snagwire::MemoryMark(label + ": loaded callback");
-    if (options.loadDamage) ReplayDamage(truck);
+    if (options.loadDamage) ReplayDamage(truck, asset.OID);
+    if (!asset.isTemplate) Customise(truck, asset.OID);
+    return truck;
+}
+
+CarController& Trucks::Create(std::string_view key, std::string chassisName, std::string bodyName, Vec3 bodyPos, Quat bodyRot,
+                              Vec3 position, Quat rotation, const TruckOptions& options) {
+    const auto asset = std::make_shared<TruckAsset>();
+    asset->displayName = key;
+    asset->chassis = std::move(chassisName);
+    asset->body = std::move(bodyName);
+    const Vec3 angles = bodyRot.Angles();
+    asset->bodyPositionX = bodyPos.x, asset->bodyPositionY = bodyPos.y, asset->bodyPositionZ = bodyPos.z;
+    asset->bodyRotationX = angles.x, asset->bodyRotationY = angles.y, asset->bodyRotationZ = angles.z;
+    CarController& truck = Create(key, *asset, position, rotation, options);
+    std::erase_if(ownRecords, [](const auto& kept) { return !kept.first; });
+    ownRecords.emplace_back(&truck, asset);
     return truck;
 }
 
@@ -150,6 +197,13 @@ void Trucks::ClearAllExcept(std::span<CarController* const> exceptions) {
         if (kept(truck)) registry.push_back(truck);
         else End(*truck, true);
     }
+}
+
+void Trucks::ReleaseUnusedTruckAssets() {
+    static double pendingUntil = 0;
+    if (Time::Real() < pendingUntil) return;
+    pendingUntil = Time::Real() + kReleaseDelay;
+    ReleaseSoon().Forget();
 }
 
 std::span<const Ref<CarController>> Trucks::Spawned() { return registry; }

@@ -69,6 +69,38 @@ TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
     EXPECT_GT(menu->updates, 0);
 }
 
+TEST_F(GameModeTest, AModeThatCannotOpenLeadsHomeUnlessHomeIsBrokenToo) {
+    bool homeFails = false;
+    machine.homeMode = [&] {
+        const auto home = New("Menu");
+        home->fails = homeFails;
+        return home;
+    };
+    for (const bool both : {false, true}) {
+        homeFails = both;
+        const auto broken = New("Broken");
+        broken->fails = true;
+        log.clear();
+        machine.SetMode(broken);
+        Run(1);
+        EXPECT_EQ(std::ranges::count(log, "Menu opens"), 1);
+        EXPECT_EQ(GameModeMachine::Loading, both);
+        EXPECT_FALSE(machine.ChangingMode());
+    }
+}
+
+TEST_F(GameModeTest, ASwitchCannotBePausedButEndsAPause) {
+    GameModeMachine::Pause(true);
+    machine.SetMode(New("Menu"));
+    GameModeMachine::Pause(false);
+    GameModeMachine::Pause(true);
+    EXPECT_FALSE(GameModeMachine::IsPaused());
+    Run(0.5);
+    GameModeMachine::Pause(true);
+    EXPECT_TRUE(GameModeMachine::IsPaused());
+    GameModeMachine::Pause(false);
+}
+
 TEST_F(GameModeTest, DelayedActionsRunOnceAndEndWithTheMode) {
     const auto menu = New("Menu");
     int runs = 0;

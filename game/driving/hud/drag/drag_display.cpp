@@ -81,6 +81,7 @@ void UIDrag::DisplaySplit(std::string_view text) {
 void UIDrag::UpdateAISplits(float currentTimeSpan, std::string_view timeString) {
     for (const auto& lane : dragAISplits) {
         if (!lane->allowToUpdate) continue;
+        lane->GetObject().SetActive(true);
         lane->currentTime = currentTimeSpan;
         lane->splitAI->SetText(timeString);
     }

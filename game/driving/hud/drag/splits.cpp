@@ -187,7 +187,7 @@ void UIDragTime::Describe(Type<UIDragTime>& t) {
 }
 
 void UIDragState::Describe(Type<UIDragState>& t) {
-    t.Name("UIDragState").Base<Behaviour>().Base<ui::canvas::BeginDragHandler>().Base<ui::canvas::EndDragHandler>();
+    t.Name("UIDragState").Base<Behaviour>();
 }
 
 }  // namespace game

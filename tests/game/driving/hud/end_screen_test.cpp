@@ -7,6 +7,8 @@
 #include "game/driving/hud/counters.h"
 #include "game/shell/factory/generator.h"
 #include "tests/engine_test.h"
+#include "tests/game/shell/test_adverts.h"
+#include "game/ui/menus/reward_ads.h"
 
 using namespace engine;
 
@@ -57,6 +59,22 @@ TEST_F(EndScreenTest, WhoeverLeavesEarlyIsPaidOnce) {
         Generator::UI::ClearAllFromType("Test");
         Run(2);
         EXPECT_EQ(Cash() - before, 24'000) << "after " << when << " seconds";
+    }
+}
+
+TEST_F(EndScreenTest, AnAdvertThatIsWatchedPaysTheWinningsAgain) {
+    EXPECT_FALSE(Show(0, 0, 0).ad_reward_button->ActiveAndEnabled()) << "no advert, no offer";
+    const BoundAdvert advert("double_earnings", true);
+    for (const bool watched : {true, false}) {
+        advert.unit->watched = watched;
+        const int before = Cash();
+        UIEndScreen& screen = Show(1000, 0, 0);
+        EXPECT_FALSE(screen.screenButton->works);
+        screen.ad_reward_button->adFreeButton->input({.gesture = ui::sprite::Gesture::Tap});
+        Run(2.5);
+        EXPECT_EQ(Cash() - before, watched ? 24'000 : 12'000);
+        EXPECT_EQ(screen.screenButton->works, watched);
+        EXPECT_EQ(screen.ad_reward_button->ActiveAndEnabled(), !watched);
     }
 }
 

@@ -1,0 +1,135 @@
+// The repair button of the drive controls, and the sound truck that it gives.
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/data/records/truck_asset.h"
+#include "game/data/store/truck_damage.h"
+#include "game/driving/cameras/camera_base.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/hud/failure_feed.h"
+#include "game/driving/hud/problem_list.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/ui/dialogs/builders.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/shell/factory/cameras.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/game_mode_base.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+using game::Generator::Cameras;
+using game::Generator::Trucks;
+
+namespace game {
+namespace {
+
+constexpr double RepairGateInterval = 0.5;  // seconds
+
+IRespawnMode* PlayersMode() {
+    const GameModeMachine* const machine = GameModeMachine::Instance();
+    return Trucks::PlayerTruck && machine ? dynamic_cast<IRespawnMode*>(machine->mode.get()) : nullptr;
+}
+
+IRespawnMode* ReloadableMode() {
+    IRespawnMode* const mode = PlayersMode();
+    return mode && mode->CanReloadTruck() && Trucks::PlayerTruck->TruckInfo ? mode : nullptr;
+}
+
+IRespawnMode* InPlaceRepairMode() {
+    IRespawnMode* const mode = PlayersMode();
+    return mode && mode->CanRepairInPlace() ? mode : nullptr;
+}
+
+const DamageController* PlayersDamage() { return Trucks::PlayerTruck ? Trucks::PlayerTruck->damageController.Get() : nullptr; }
+
+void ClearSavedDamage(int truckOID) {
+    if (Database::GetTruckDamage(truckOID)) Database::SaveTruckDamage(truckOID, {});
+}
+
+void LookThrough(CarController& truck, const std::string& camera) {
+    const std::vector<std::string>& angles = truck.CameraAngles();
+    if (const auto found = std::ranges::find(angles, camera); found != angles.end())
+        truck.ChangeCamera(int(found - angles.begin()), false);
+}
+
+}  // namespace
+
+// ---- The button
+
+void UIButtonDrive::TickRepairButton() {
+    if (Time::Unscaled() < nextRepairGate) return;
+    nextRepairGate = Time::Unscaled() + RepairGateInterval;
+    RefreshRepairButton();
+}
+
+void UIButtonDrive::RefreshRepairButton() {
+    const bool wanted = (ReloadableMode() || InPlaceRepairMode()) && PlayersDamage() && PlayersDamage()->NeedsRepair();
+    if (wanted != hud->IsVisible(DriveControl::Repair)) hud->SetVisible(DriveControl::Repair, wanted);
+}
+
+void UIButtonDrive::OnRepairTapped() {
+    if (IRespawnMode* mode = InPlaceRepairMode()) mode->RepairInPlace();
+    else ShowRepairOffer();
+}
+
+// ---- The offer
+
+void UIButtonDrive::ShowRepairOffer() {
+    const DamageController* const damage = PlayersDamage();
+    if (repairOfferOpen || !damage || !ReloadableMode()) return;
+    SoundManager::Play("TAP");
+    if (!damage->NeedsRepair()) return DialogUtil::ShowInfoDialog({"repair_no_damage", "Your truck has no damage to repair."});
+
+    repairOfferOpen = true;
+    repairPauseHeld = !GameModeMachine::IsPaused();
+    if (repairPauseHeld) GameModeMachine::Pause(true, false);
+    const LanguageKey question{"repair_free_confirm", "Repair your truck for FREE?\n\n{0}",
+                               "{0} is the list of damage to the truck"};
+    const auto whileAlive = [controls = Ref(this)](void (UIButtonDrive::*step)()) {
+        return [controls, step] {
+            if (controls) (controls.Get()->*step)();
+        };
+    };
+    const bool shown = ConfirmDialogBuilder::Create(question.With(BuildProblemList(damage->Total(), damage->GetLatchedFailures())))
+                           .WithConfirmKey({"repair_free_btn", "REPAIR (FREE)"})
+                           .WithConfirmCallback(whileAlive(&UIButtonDrive::RepairPlayerTruck))
+                           .WithDialogCloseCallback(whileAlive(&UIButtonDrive::CloseRepairOffer))
+                           .Build(Life());
+    if (!shown) CloseRepairOffer();
+}
+
+void UIButtonDrive::CloseRepairOffer() {
+    repairOfferOpen = false;
+    if (std::exchange(repairPauseHeld, false)) GameModeMachine::Pause(false, false);
+}
+
+// ---- A new truck in place of the old
+
+void UIButtonDrive::RepairPlayerTruck() {
+    IRespawnMode* const mode = ReloadableMode();
+    if (!mode) return;
+    CarController& old = *Trucks::PlayerTruck;
+    const TruckAsset& asset = *old.TruckInfo;
+    const Vec3 position = old.GetTransform().Position();
+    const Quat heading = Quat::Euler({0, old.GetTransform().EulerAngles().y, 0});
+    const std::string camera = Cameras::CurrentCamera() ? Cameras::CurrentCamera()->displayName : "";
+
+    ClearSavedDamage(asset.OID);
+    mode->OnTruckWillReload(old);
+    Cameras::ClearAllFromOwner(old);
+    Trucks::Remove(&old, false);
+    TruckFailureFeed::NotifyRepaired();
+
+    CarController& fresh = Trucks::Create("player", asset, position, heading);
+    mode->OnTruckReloaded(fresh);
+    LookThrough(fresh, camera);
+    RefreshRepairButton();
+    fresh.Respawn(position, heading, false);
+    SoundManager::Play("UPGRADE");
+}
+
+}  // namespace game

@@ -1,0 +1,140 @@
+#include <fmt/ranges.h>
+
+#include "engine/core/log.h"
+#include "engine/types/type.h"
+#include "game/OnlineServices/Parse/parse_util.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/shell/services/cloud_save_utility.h"
+#include "game/shell/services/game_config.h"
+#include "game/shell/services/krb_analytics.h"
+#include "game/shell/services/remote_config.h"
+#include "tests/engine_test.h"
+#include "tests/game/shell/test_adverts.h"
+
+using namespace engine;
+
+namespace game {
+
+class ServicesTest : public EngineTest {
+protected:
+    using Map = ParseUtil::Map;
+    ~ServicesTest() override {
+        ParseUtil::CallCloudFunc = &ParseUtil::FailOffline;
+        FirebaseRemoteConfigUtility::interstitialAdvertInterval = 60;
+        FirebaseRemoteConfigUtility::interstitialExtendOnRewarded = true;
+    }
+
+    template <class T> static T Result(Task<T> task) {
+        std::optional<T> result;
+        const Task<> waiting = [](Task<T> task, std::optional<T>* into) -> Task<> {
+            *into = co_await std::move(task);
+        }(std::move(task), &result);
+        while (!waiting.Done()) Frame();
+        return result.value();
+    }
+
+    // Each call waits for the test's answer.
+    void PlayBackend() {
+        ParseUtil::CallCloudFunc = [this](std::string, Map, double) {
+            return [](Promise<Map> answer) -> Task<Response<Map>> { co_return co_await answer; }(calls.emplace_back());
+        };
+    }
+    void Answer(std::size_t call, Map answer) {
+        calls.at(call).TrySet(std::move(answer));
+        Frame();
+    }
+    std::vector<Promise<Map>> calls;
+};
+
+TEST_F(ServicesTest, WithoutANetworkNoAdvertIsOfferedOrShown) {
+    EXPECT_FALSE(CurrentAdverts().IsReady("repair"));
+    EXPECT_FALSE(Result(CurrentAdverts().Show("repair", true, [](auto...) { ADD_FAILURE(); })));
+}
+
+TEST_F(ServicesTest, InterstitialsKeepTheirDistance) {
+    FirebaseRemoteConfigUtility::interstitialAdvertInterval = 100;
+    const auto between = std::make_shared<TestAdvert>("interstitial", false);
+    const auto adverts = std::make_shared<Adverts>(
+        std::vector<std::shared_ptr<IAdProvider>>{between, std::make_shared<TestAdvert>("repair", true)});
+    EXPECT_TRUE(Result(adverts->Show("interstitial", false)));
+    adverts->Load("interstitial");
+    EXPECT_EQ(between->loads, 0);
+    Run(99);
+    adverts->Load("interstitial");
+    EXPECT_EQ(between->loads, 1);
+    EXPECT_FALSE(Result(adverts->Show("interstitial", false)));
+    for (const bool extends : {false, true}) {
+        FirebaseRemoteConfigUtility::interstitialExtendOnRewarded = extends;
+        EXPECT_TRUE(Result(adverts->Show("repair", true)));
+        Run(2);
+        EXPECT_EQ(Result(adverts->Show("interstitial", false)), !extends);
+        Run(99);
+    }
+}
+
+TEST_F(ServicesTest, TheServersValuesAreConvertedOrGiveWayToDefaults) {
+    EXPECT_TRUE(Result(GameConfig::Initialize())) << "to be offline is no failure";
+    EXPECT_FALSE(GameConfig::FeaturesLoaded());
+    PlayBackend();
+    GameConfig::Initialize().Forget();
+    Answer(0, {{"success", true},
+               {"config", Map{{"text", "12"}, {"half", 2.5}, {"none", {}}, {"word", "many"}, {"huge", 1e12}}},
+               {"features", Map{{"one", 1}, {"loud", "TRUE"}, {"none", {}}, {"word", "maybe"}}}});
+    for (const auto& [key, expected] : {std::pair{"text", 12}, {"half", 2}, {"none", 0}, {"word", -1}, {"huge", -1}, {"?", -1}})
+        EXPECT_EQ(GameConfig::GetInt(key, -1), expected) << key;
+    EXPECT_TRUE(GameConfig::IsFeatureEnabled("one", false));
+    EXPECT_TRUE(GameConfig::IsFeatureEnabled("loud", false));
+    EXPECT_FALSE(GameConfig::IsFeatureEnabled("none", true));
+    EXPECT_TRUE(GameConfig::IsFeatureEnabled("word", true));
+    EXPECT_EQ(GameConfig::GetString("none", "default"), "default");
+    EXPECT_TRUE(Result(GameConfig::Initialize()));
+    EXPECT_EQ(calls.size(), 1u) << "they are fresh";
+}
+
+TEST_F(ServicesTest, AnAnswerForTheFormerAccountIsDropped) {
+    PlayBackend();
+    GameConfig::Initialize().Forget();
+    ParseAccountAPI::OnLogin.Raise();
+    Answer(1, {{"success", true}, {"features", Map{{"replays", true}}}});
+    Answer(0, {{"success", true}, {"features", Map{{"replays", false}}}});
+    EXPECT_TRUE(GameConfig::IsFeatureEnabled("replays", false));
+
+    ParseAccountAPI::OnLogout.Raise();
+    Answer(2, {{"success", "yes"}, {"features", Map{{"replays", true}}}});
+    EXPECT_FALSE(GameConfig::FeaturesLoaded());
+}
+
+TEST_F(ServicesTest, SavedGamesAreRealFilesThatStayInTheirFolder) {
+    NativePlatform platform;
+    const Bytes data{std::byte{1}, std::byte{2}}, picture{std::byte{3}};
+    EXPECT_TRUE(Result(platform.GetCloudSaves()).empty());
+    EXPECT_FALSE(Result(platform.GetMostRecentSaveTimestamp()));
+    EXPECT_TRUE(Result(platform.SaveToCloud(data, picture)));
+    for (const char* name : {"../out", "..", "/tmp/out"}) {
+        EXPECT_FALSE(Result(platform.SaveToCloud(data, {}, name))) << name;
+        EXPECT_FALSE(Result(platform.DeleteCloudSave(name))) << name;
+    }
+    EXPECT_FALSE(Result(platform.DeleteCloudSave("")));
+
+    const auto saves = Result(platform.GetCloudSaves());
+    ASSERT_EQ(saves.size(), 1u);
+    EXPECT_TRUE(saves[0].Name.starts_with("SAVEGAME_20"));
+    EXPECT_EQ(saves[0].Thumbnail, picture);
+    EXPECT_EQ(CloudSaveUtility::GetSaveDisplayName(saves[0].LastModified), "Today");
+    EXPECT_EQ(Result(platform.LoadFromCloud(saves[0].Name, "")), data);
+    EXPECT_TRUE(Result(platform.DeleteCloudSave(saves[0].Name)));
+    EXPECT_FALSE(Result(platform.LoadFromCloud(saves[0].Name, "")));
+}
+
+TEST_F(ServicesTest, ANewModeClosesAllAreasFromTheInside) {
+    KrbAnalytics::EnterMode("GameModeMainMenu");
+    for (const char* area : {"options", "collection", "options"}) KrbAnalytics::EnterSubArea(area);
+    std::vector<std::string> told;
+    const Subscription listening =
+        Log::Listen(ListenOn::AnyThread, [&](const LogEntry& entry) { told.push_back(entry.message.substr(11)); });
+    KrbAnalytics::ExitSubArea("never entered");
+    KrbAnalytics::EnterMode("GameModeGarage");
+    EXPECT_EQ(fmt::format("{}", fmt::join(told, ", ")), "exit: collection, exit: options, exit: main_menu, enter: garage");
+}
+
+}  // namespace game

@@ -1,0 +1,108 @@
+// What the player has chosen: picture and sound.
+#include "engine/assets/preferences.h"
+#include "engine/audio/audio.h"
+#include "engine/audio/source.h"
+#include "engine/core/random.h"
+#include "engine/input/screen.h"
+#include "engine/render/graphics.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "game/shell/quality.h"
+#include "game/shell/sound_manager.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class QualityTest : public EngineTest {
+protected:
+    QualityTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false, .size = {1920, 1080}}) {}
+};
+
+TEST_F(QualityTest, TheSliderSetsThePicturesSizeAndFindsItsWayBack) {
+    for (const auto& [value, size] : {std::pair{0.f, Size{480, 270}}, {-1.f, {480, 270}}, {0.5f, {1440, 810}},
+                                      {0.8f, {1920, 1080}}, {1.f, {1920, 1080}}}) {
+        Quality::SetResolutionValue(value);
+        Quality::Apply();
+        Frame();
+        EXPECT_EQ((Size{Screen::Width(), Screen::Height()}), size) << value;
+    }
+}
+
+TEST_F(QualityTest, ChoicesReachTheRendererAndShadowsThatExist) {
+    const auto& shadow = ProjectedShadow::Create(&SceneObject::Create("Truck").GetTransform(), nullptr, {}, false);
+    Preferences::Set("QUALITY_SHADOW_v2", 9);
+    Quality::SetDetail(DetailQuality::Best);
+    Quality::SetTexture(TextureQuality::Quarter);
+    Quality::Apply();
+    EXPECT_EQ(shadow.settings.resolution, 4096);
+    EXPECT_EQ(Graphics::Settings().samples, 2);
+    EXPECT_EQ(Graphics::Settings().droppedMips, 2);
+}
+
+TEST_F(QualityTest, SceneryIsSortedByItsSize) {
+    const struct {
+        float half;
+        const char *from, *to;
+    } cases[] = {{19.9f, "Default", "Default"}, {20, "Default", "SceneryMedium"}, {50, "Default", "Scenery"}, {50, "Wall", "Wall"}};
+    for (const auto& [half, from, to] : cases) {
+        SceneObject& object = SceneObject::Create("Thing");
+        object.SetLayer(Layers::Index(from));
+        object.GetTransform().SetLocalScale({2, 1, 1});
+        object.Add<MeshRenderer>().SetLocalBounds({{}, {half / 2, 0, 0}});
+        Quality::AssignSceneryLayers();
+        EXPECT_EQ(Layers::Name(object.Layer()), to) << half;
+    }
+}
+
+class SoundManagerTest : public EngineTest {
+protected:
+    SoundManagerTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
+        SoundManager::Prewarm();
+    }
+    ~SoundManagerTest() override { SoundManager::SetSoundVolume(1); }
+
+    static std::vector<AudioSource*> Heard() {
+        std::vector<AudioSource*> playing;
+        for (AudioSource* source : Find::All<AudioSource>())
+            if (source->IsPlaying()) playing.push_back(source);
+        return playing;
+    }
+};
+
+TEST_F(SoundManagerTest, EachSoundOfTheMenusIsThereAndFollowsTheVolume) {
+    SoundManager::SetSoundVolume(0.5f);
+    EXPECT_EQ(Audio::Volume(), 0.5f);
+    for (const char* name : {"TAP", "UPGRADE", "coins", "slide"}) {
+        SoundManager::Play(name);
+        ASSERT_EQ(Heard().size(), 1u) << name;
+        EXPECT_LE(Heard()[0]->volume, 0.5f);
+        Run(1.2);
+    }
+    SoundManager::StartCashTick();
+    Run(1);
+    EXPECT_EQ(Heard().size(), 1u);
+    SoundManager::StopCashTick();
+    EXPECT_TRUE(Heard().empty());
+}
+
+TEST_F(SoundManagerTest, LargeHitsKeepTheirDistanceNeverRepeatAndLeaveChanceAlone) {
+    Random untouched = Random::Shared();
+    const AudioSource* last = nullptr;
+    for (int hit = 0; hit < 20; hit++) {
+        SoundManager::PlayRandomMetalHitLarge({});
+        Run(0.3);
+        SoundManager::PlayRandomMetalHitLarge({});
+        ASSERT_EQ(Heard().size(), 1u);
+        EXPECT_NE(std::exchange(last, Heard()[0]), Heard()[0]);
+        Heard()[0]->Stop();
+        Run(0.5);
+    }
+    SoundManager::PlayRandomWoodHit({});
+    EXPECT_EQ(Random::Shared().Share(), untouched.Share());
+}
+
+}  // namespace game
