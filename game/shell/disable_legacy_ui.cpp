@@ -1,8 +1,8 @@
 #include "game/shell/disable_legacy_ui.h"
 
-#include "engine/types/type.h"
 #include "engine/core/lifecycle.h"
 #include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
 #include "game/framework/ui/dialogs/popup_dialog_base.h"
 #include "game/framework/ui/user_interface.h"
 

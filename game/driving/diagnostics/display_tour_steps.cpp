@@ -3,9 +3,11 @@
 #include <fmt/format.h>
 #include <algorithm>
 
+#include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/render/material.h"
+#include "engine/render/texture.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/canvas/graphic.h"
@@ -29,8 +31,6 @@
 #include "game/shell/factory/generator.h"
 #include "game/shell/time_texts.h"
 #include "game/ui/menus/reward_ads.h"
-#include "engine/assets/assets.h"
-#include "engine/render/texture.h"
 
 using namespace engine;
 
@@ -93,12 +93,12 @@ void Race() {
 void Heat() {
     UIEndDragRace& screen = Create<UIEndDragRace>("ui_end_drag_race");
     const std::pair<const UIEndDragRace::Label&, std::string> texts[] = {
-        {screen.winlose, "YOU LOST!"},       {screen.player, Entrant(kPlayer).displayName},
-        {screen.playerTime, "14.920"},       {screen.competitor, Entrant(0).displayName},
-        {screen.competitorTime, "14.377"},   {screen.playerReaction, "0.214"},
-        {screen.playerSplit1, "4.810"},      {screen.playerSplit2, "5.102"},
-        {screen.playerSplit3, "5.008"},      {screen.competitorReaction, "0.305"},
-        {screen.competitorSplit1, "4.902"},  {screen.competitorSplit2, "4.775"},
+        {screen.winlose, "YOU LOST!"},      {screen.player, Entrant(kPlayer).displayName},
+        {screen.playerTime, "14.920"},      {screen.competitor, Entrant(0).displayName},
+        {screen.competitorTime, "14.377"},  {screen.playerReaction, "0.214"},
+        {screen.playerSplit1, "4.810"},     {screen.playerSplit2, "5.102"},
+        {screen.playerSplit3, "5.008"},     {screen.competitorReaction, "0.305"},
+        {screen.competitorSplit1, "4.902"}, {screen.competitorSplit2, "4.775"},
         {screen.competitorSplit3, "4.700"},
     };
     for (const auto& [label, text] : texts) label->Set(text);
@@ -203,9 +203,9 @@ struct Display {
     bool whileDriving = false;
 };
 constexpr Display kDisplays[] = {
-    {"versus", Versus},   {"race", Race, true},     {"heat", Heat},         {"qualifying", Qualifying},
-    {"bracket", Bracket}, {"standings", Standings}, {"trophies", Trophies}, {"rumble", Rumble, true},
-    {"signs", Signs, true},
+    {"versus", Versus},         {"race", Race, true},     {"heat", Heat},
+    {"qualifying", Qualifying}, {"bracket", Bracket},     {"standings", Standings},
+    {"trophies", Trophies},     {"rumble", Rumble, true}, {"signs", Signs, true},
 };
 
 Task<> ShowDisplay(std::vector<std::string> words) {

@@ -6,11 +6,11 @@
 #include "engine/core/time.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "engine/ui/canvas/graphic.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/tween.h"
 #include "game/data/store/database.h"
 #include "game/framework/localization/composite_format.h"
-#include "engine/ui/canvas/graphic.h"
 
 using namespace engine;
 

@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "engine/core/maths.h"
-#include "game/framework/ui/menu.h"
 #include "game/driving/hud/labels.h"
+#include "game/framework/ui/menu.h"
 
 namespace game {
 

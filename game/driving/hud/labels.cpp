@@ -3,13 +3,13 @@
 #include <vector>
 
 #include "engine/render/renderer.h"
-#include "engine/types/value.h"
-#include "game/framework/localization/composite_format.h"
-#include "engine/scene/transform.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/value.h"
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/tween.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/shell/legacy_language.h"
 
 using namespace engine;

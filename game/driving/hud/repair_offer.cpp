@@ -44,7 +44,9 @@ IRespawnMode* InPlaceRepairMode() {
     return mode && mode->CanRepairInPlace() ? mode : nullptr;
 }
 
-const DamageController* PlayersDamage() { return Trucks::PlayerTruck ? Trucks::PlayerTruck->damageController.Get() : nullptr; }
+const DamageController* PlayersDamage() {
+    return Trucks::PlayerTruck ? Trucks::PlayerTruck->damageController.Get() : nullptr;
+}
 
 void ClearSavedDamage(int truckOID) {
     if (Database::GetTruckDamage(truckOID)) Database::SaveTruckDamage(truckOID, {});
@@ -82,7 +84,8 @@ void UIButtonDrive::ShowRepairOffer() {
     const DamageController* const damage = PlayersDamage();
     if (repairOfferOpen || !damage || !ReloadableMode()) return;
     SoundManager::Play("TAP");
-    if (!damage->NeedsRepair()) return DialogUtil::ShowInfoDialog({"repair_no_damage", "Your truck has no damage to repair."});
+    if (!damage->NeedsRepair())
+        return DialogUtil::ShowInfoDialog({"repair_no_damage", "Your truck has no damage to repair."});
 
     repairOfferOpen = true;
     repairPauseHeld = !GameModeMachine::IsPaused();
@@ -94,11 +97,12 @@ void UIButtonDrive::ShowRepairOffer() {
             if (controls) (controls.Get()->*step)();
         };
     };
-    const bool shown = ConfirmDialogBuilder::Create(question.With(BuildProblemList(damage->Total(), damage->GetLatchedFailures())))
-                           .WithConfirmKey({"repair_free_btn", "REPAIR (FREE)"})
-                           .WithConfirmCallback(whileAlive(&UIButtonDrive::RepairPlayerTruck))
-                           .WithDialogCloseCallback(whileAlive(&UIButtonDrive::CloseRepairOffer))
-                           .Build(Life());
+    const bool shown =
+        ConfirmDialogBuilder::Create(question.With(BuildProblemList(damage->Total(), damage->GetLatchedFailures())))
+            .WithConfirmKey({"repair_free_btn", "REPAIR (FREE)"})
+            .WithConfirmCallback(whileAlive(&UIButtonDrive::RepairPlayerTruck))
+            .WithDialogCloseCallback(whileAlive(&UIButtonDrive::CloseRepairOffer))
+            .Build(Life());
     if (!shown) CloseRepairOffer();
 }
 

@@ -75,7 +75,8 @@ struct Trucks {
                                  const TruckOptions& = {});
     // The same for one that is not in the catalogue.
     static CarController& Create(std::string_view key, std::string chassisName, std::string bodyName, engine::Vec3 bodyPos,
-                                 engine::Quat bodyRot, engine::Vec3 position, engine::Quat rotation, const TruckOptions& = {});
+                                 engine::Quat bodyRot, engine::Vec3 position, engine::Quat rotation,
+                                 const TruckOptions& = {});
     static void Remove(CarController*, bool saveDamage);
     static void ClearAll();  // these two save the damage of the player's truck
     static void ClearAllExcept(std::span<CarController* const>);

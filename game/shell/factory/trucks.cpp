@@ -2,7 +2,10 @@
 #include <algorithm>
 #include <vector>
 
+#include <memory>
 #include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
@@ -10,20 +13,17 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/types/codec.h"
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/generator.h"
-#include <memory>
-#include "engine/core/log.h"
-#include "engine/types/codec.h"
-#include "game/data/livery/truck_rewards.h"
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
-#include "game/driving/parts/truck_body.h"
-#include "engine/core/time.h"
 
 using namespace engine;
 
@@ -161,8 +161,8 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
     return truck;
 }
 
-CarController& Trucks::Create(std::string_view key, std::string chassisName, std::string bodyName, Vec3 bodyPos, Quat bodyRot,
-                              Vec3 position, Quat rotation, const TruckOptions& options) {
+CarController& Trucks::Create(std::string_view key, std::string chassisName, std::string bodyName, Vec3 bodyPos,
+                              Quat bodyRot, Vec3 position, Quat rotation, const TruckOptions& options) {
     const auto asset = std::make_shared<TruckAsset>();
     asset->displayName = key;
     asset->chassis = std::move(chassisName);

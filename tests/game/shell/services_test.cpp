@@ -26,7 +26,7 @@ protected:
 
     template <class T> static T Result(Task<T> task) {
         std::optional<T> result;
-        const Task<> waiting = [](Task<T> task, std::optional<T>* into) -> Task<> {
+        const Task<> waiting = [](Task<T> task, std::optional<T>* into) static -> Task<> {
             *into = co_await std::move(task);
         }(std::move(task), &result);
         while (!waiting.Done()) Frame();
@@ -36,7 +36,8 @@ protected:
     // Each call waits for the test's answer.
     void PlayBackend() {
         ParseUtil::CallCloudFunc = [this](std::string, Map, double) {
-            return [](Promise<Map> answer) -> Task<Response<Map>> { co_return co_await answer; }(calls.emplace_back());
+            return
+                [](Promise<Map> answer) static -> Task<Response<Map>> { co_return co_await answer; }(calls.emplace_back());
         };
     }
     void Answer(std::size_t call, Map answer) {
@@ -80,7 +81,8 @@ TEST_F(ServicesTest, TheServersValuesAreConvertedOrGiveWayToDefaults) {
     Answer(0, {{"success", true},
                {"config", Map{{"text", "12"}, {"half", 2.5}, {"none", {}}, {"word", "many"}, {"huge", 1e12}}},
                {"features", Map{{"one", 1}, {"loud", "TRUE"}, {"none", {}}, {"word", "maybe"}}}});
-    for (const auto& [key, expected] : {std::pair{"text", 12}, {"half", 2}, {"none", 0}, {"word", -1}, {"huge", -1}, {"?", -1}})
+    for (const auto& [key, expected] :
+         {std::pair{"text", 12}, {"half", 2}, {"none", 0}, {"word", -1}, {"huge", -1}, {"?", -1}})
         EXPECT_EQ(GameConfig::GetInt(key, -1), expected) << key;
     EXPECT_TRUE(GameConfig::IsFeatureEnabled("one", false));
     EXPECT_TRUE(GameConfig::IsFeatureEnabled("loud", false));

@@ -23,8 +23,11 @@ protected:
 };
 
 TEST_F(QualityTest, TheSliderSetsThePicturesSizeAndFindsItsWayBack) {
-    for (const auto& [value, size] : {std::pair{0.f, Size{480, 270}}, {-1.f, {480, 270}}, {0.5f, {1440, 810}},
-                                      {0.8f, {1920, 1080}}, {1.f, {1920, 1080}}}) {
+    for (const auto& [value, size] : {std::pair{0.f, Size{480, 270}},
+                                      {-1.f, {480, 270}},
+                                      {0.5f, {1440, 810}},
+                                      {0.8f, {1920, 1080}},
+                                      {1.f, {1920, 1080}}}) {
         Quality::SetResolutionValue(value);
         Quality::Apply();
         Frame();
@@ -47,7 +50,8 @@ TEST_F(QualityTest, SceneryIsSortedByItsSize) {
     const struct {
         float half;
         const char *from, *to;
-    } cases[] = {{19.9f, "Default", "Default"}, {20, "Default", "SceneryMedium"}, {50, "Default", "Scenery"}, {50, "Wall", "Wall"}};
+    } cases[] = {
+        {19.9f, "Default", "Default"}, {20, "Default", "SceneryMedium"}, {50, "Default", "Scenery"}, {50, "Wall", "Wall"}};
     for (const auto& [half, from, to] : cases) {
         SceneObject& object = SceneObject::Create("Thing");
         object.SetLayer(Layers::Index(from));

@@ -6,7 +6,7 @@
 namespace game {
 
 // An advert that is always there.
-struct TestAdvert : IAdProvider {
+struct TestAdvert : IAdProvider, std::enable_shared_from_this<TestAdvert> {
     TestAdvert(std::string key, bool rewarded) : key(std::move(key)), rewarded(rewarded) {}
 
     std::string key;

@@ -116,10 +116,12 @@ void UIDragSplits::Hide(float delay) { ShowAfter(delay, false); }
 
 // As a tween, since routines don't run while the panel is hidden.
 void UIDragSplits::ShowAfter(float delay, bool shown) {
-    ui::Animate(*this, 0.f, 1.f, {.delay = delay}, [](float) {}, [this, shown] {
-        SetVisibility(shown);
-        for (const auto& time : {reaction, bestTime, totalTime}) time->Hide(!shown);
-    });
+    ui::Animate(
+        *this, 0.f, 1.f, {.delay = delay}, [](float) {},
+        [this, shown] {
+            SetVisibility(shown);
+            for (const auto& time : {reaction, bestTime, totalTime}) time->Hide(!shown);
+        });
 }
 
 void UIDragSplits::FadeIn(Label& label, float delay, float duration) {
@@ -186,8 +188,6 @@ void UIDragTime::Describe(Type<UIDragTime>& t) {
     t.Field("bestTime", &UIDragTime::bestTime);
 }
 
-void UIDragState::Describe(Type<UIDragState>& t) {
-    t.Name("UIDragState").Base<Behaviour>();
-}
+void UIDragState::Describe(Type<UIDragState>& t) { t.Name("UIDragState").Base<Behaviour>(); }
 
 }  // namespace game

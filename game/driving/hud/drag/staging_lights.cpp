@@ -67,7 +67,9 @@ std::optional<Lights> StagingLights::SharedStage() const {
     return stage[0] == stage[1] ? std::optional(stage[0]) : std::nullopt;
 }
 
-bool StagingLights::HasLasted(double seconds) const { return !lastStageEntered || Time::Reached(*lastStageEntered + seconds); }
+bool StagingLights::HasLasted(double seconds) const {
+    return !lastStageEntered || Time::Reached(*lastStageEntered + seconds);
+}
 
 void StagingLights::PreStage(float delay) { Call(&StagingLights::PreStageDelayed, delay); }
 void StagingLights::PreStageDelayed() {

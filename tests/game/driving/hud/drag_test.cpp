@@ -132,7 +132,7 @@ TEST_F(DragDisplayTest, AfterALostRaceOneTriesAgainOrGoesOn) {
         UIRewardAds& offer = *screen.advertButton;
         offer.SetUp(true, true, screen.RewardAction(), screen.CancelAction(), true);
         EXPECT_FALSE(screen.screenButton->works);
-        (again ? offer.adFreeButton : offer.adCancelButton)->input({.gesture = ui::sprite::Gesture::Tap});
+        (again ? offer.adFreeButton : offer.adCancelButton)->input({ui::sprite::Gesture::Tap, {}});
         EXPECT_EQ(retries, again);
         EXPECT_EQ(screen.GetObject().ActiveSelf(), !again);
         EXPECT_EQ(screen.screenButton->works, !again);

@@ -6,9 +6,9 @@
 #include "game/data/store/database.h"
 #include "game/driving/hud/counters.h"
 #include "game/shell/factory/generator.h"
+#include "game/ui/menus/reward_ads.h"
 #include "tests/engine_test.h"
 #include "tests/game/shell/test_adverts.h"
-#include "game/ui/menus/reward_ads.h"
 
 using namespace engine;
 
@@ -70,7 +70,7 @@ TEST_F(EndScreenTest, AnAdvertThatIsWatchedPaysTheWinningsAgain) {
         const int before = Cash();
         UIEndScreen& screen = Show(1000, 0, 0);
         EXPECT_FALSE(screen.screenButton->works);
-        screen.ad_reward_button->adFreeButton->input({.gesture = ui::sprite::Gesture::Tap});
+        screen.ad_reward_button->adFreeButton->input({ui::sprite::Gesture::Tap, {}});
         Run(2.5);
         EXPECT_EQ(Cash() - before, watched ? 24'000 : 12'000);
         EXPECT_EQ(screen.screenButton->works, watched);
