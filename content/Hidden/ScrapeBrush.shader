@@ -12,7 +12,7 @@
 //! vector _ClipOffset 0 0 0 0
 //! float _SliceCap 0
 //! colour _DepositTint 0.3 0.25 0.2 1
-//! pass name=Mask cull=off test=off write=off blend=1,10
+//! pass name=Mask cull=off test=off write=off blend=1,6
 //! pass name=Deposit cull=off test=off write=off blend=alpha
 #ifdef VERTEX
 out vec3 place;
@@ -35,7 +35,6 @@ void main() {
     if (_SliceCap > 0.0) brush = min(brush, _SliceCap);  // many strokes together bare the metal, one does not
 #if PASS == 0
     outColour = _Channel * brush;
-    outColour.a = brush;
 #else
     outColour = vec4(_DepositTint.rgb, brush * _DepositTint.a);
 #endif

@@ -1,6 +1,6 @@
-// Copies the first channel and leaves out the others.
+// Copies the first channel and leaves the others as they are.
 //! texture _MainTex black
-//! pass cull=off test=off write=off screen
+//! pass cull=off test=off write=off channels=r screen
 #ifdef VERTEX
 out vec2 uv;
 void main() {

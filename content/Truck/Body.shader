@@ -1,6 +1,6 @@
 // Painted bodywork. The opacity of the paint's picture is its gloss. What has been scraped off shows the primer, and
 // what was struck has left its own colour there. Colours of corners say how metal fares: red what gives way, green what is
-// not yet worn.
+// not yet worn, blue what does not sway, alpha what is not torn. The mask holds scrapes in red and holes in green.
 //! texture _MainTex white "Paint"
 //! texture _PrimerTex grey "Primer"
 //! colour _Color 1 1 1 1 instance "Colour"
@@ -14,32 +14,44 @@
 //! texture _PaintMask black "What is chosen"
 //! texture _PaintMaskTex black "What is laid over it"
 //! colour _PaintMaskColor 0.1 0.8 1 0.5 "Colour of the choice"
+//! texture _Noise noise
 //! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY
 //! tag RenderType Opaque queue 2000
 #ifdef VERTEX
 out vec2 uv;
 out float worn;
+out float torn;
 void main() {
     worn = 1.0 - aColour.g;
+    torn = 1.0 - aColour.a;
     uv = aUv * _MainTex_ST.xy + _MainTex_ST.zw;
-    vec3 point = ToWorld(aPoint);
-    if (_RattleAmt > 0.0) point += 0.012 * _RattleAmt * aColour.r * sin(time * 90.0 + aPoint.zxy * 7.0);
+    vec3 point = ToWorld(aPoint + _WindDirection.xyz * (1.0 - aColour.b));
+    if (_RattleAmt > 0.0) point += 0.012 * _RattleAmt * aColour.r * worn * sin(time * 90.0 + aPoint.zxy * 7.0);
     PlaceInWorld(point, NormalToWorld(aNormal));
 }
 #else
 in vec2 uv;
 in float worn;
+in float torn;
 void main() {
     vec4 paint = texture(_MainTex, uv);
     vec3 c = paint.rgb * _Color.rgb;
     float gloss = paint.a * _Smoothness * (1.0 - 0.6 * worn);
-    // Bruised paint is dull, and cracks along the grain of what lies below it.
-    float grain = smoothstep(0.35, 0.55, texture(_PrimerTex, uv * 5.0).g);
-    c *= 1.0 - worn * mix(0.65, 0.25, grain);
+    // Bruised metal has creases, too fine for the mesh. Paint is dull there, and bursts along their ridges.
+    vec3 normal = normalize(worldNormal);
+    float crease = abs(textureLod(_Noise, uv * vec2(2.2, 3.6), 2.5).r - 0.5);
+    vec3 creased = Bump(normal, 0.15 * worn * worn * -crease);
+#if SHADING == 0
+    c *= 1.0 + 1.3 * dot(creased - normal, sunDirection);
+#endif
+    c *= 1.0 - worn * mix(0.7, 0.3, smoothstep(0.0, 0.14, crease));
 #ifdef _SCRAPEREVEAL
-    float bare = texture(_ScrapeMaskRT, uv).r;
+    vec2 mask = texture(_ScrapeMaskRT, uv).rg;
+    if (mask.g > 0.5) discard;
+    float burst = smoothstep(0.03, 0.0, crease) * smoothstep(0.6, 1.0, worn) * 0.55;
+    float bare = max(max(mask.r, burst), max(smoothstep(0.02, 0.3, mask.g), smoothstep(0.45, 0.8, torn + crease)));
     vec4 left = texture(_ScrapeDepositRT, uv);
-    vec3 below = mix(texture(_PrimerTex, uv).rgb, vec3(0.8, 0.78, 0.75), smoothstep(0.3, 0.8, bare));  // then bare metal
+    vec3 below = mix(texture(_PrimerTex, uv).rgb, vec3(0.62, 0.61, 0.6), smoothstep(0.3, 0.8, bare));  // then bare metal
     c = mix(mix(c, below, bare), left.rgb, left.a);
     gloss *= 1.0 - 0.7 * max(bare, left.a);
 #endif
@@ -54,6 +66,6 @@ void main() {
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
 #endif
-    outColour = Lit(vec4(c, 1.0), worldNormal, gloss * _Specular);
+    outColour = Lit(vec4(c, 1.0), creased, gloss * _Specular);
 }
 #endif

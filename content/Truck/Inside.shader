@@ -1,9 +1,18 @@
 // The dark side of bodywork: drawn over a body, it shows only where one looks at the back of it.
 //! colour _Color 0.36 0.37 0.42 1 "Colour"
+//! texture _ScrapeMaskRT black "Holes, in green"
 //! tag RenderType Opaque queue 2001
 //! pass cull=front
 #ifdef VERTEX
-void main() { Place(aPoint, -aNormal); }
+out vec2 uv;
+void main() {
+    uv = aUv;
+    Place(aPoint, -aNormal);
+}
 #else
-void main() { outColour = Lit(_Color, worldNormal, 0.1); }
+in vec2 uv;
+void main() {
+    if (texture(_ScrapeMaskRT, uv).g > 0.5) discard;
+    outColour = Lit(_Color, worldNormal, 0.1);
+}
 #endif

@@ -132,7 +132,7 @@ private:
     // neither.
     engine::Colour32 GivesWay(Vec3 p) const {
         if (isProp_) return engine::Colour32(255, 255, 255);
-        const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y);
+        const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y) * Step(2.1f, 1.6f, std::fabs(p.z));
         const float caged = Step(0.95f, 1.2f, p.y) * Step(1.3f, 1, std::fabs(p.z + 0.1f));
         return engine::Colour32(Colour{(1 - held) * (1 - 0.65f * caged), 1, 1});
     }
@@ -173,8 +173,9 @@ private:
     }
 
     void WriteTrim() {
-        const Builder::Made made = std::move(trim_).Finish();
+        Builder::Made made = std::move(trim_).Finish();
         if (made.mesh.points.empty()) return LeaveOut("Trim");
+        for (const Vec3 p : made.mesh.points) made.mesh.uv2.push_back({Colour(GivesWay(p)).r, 0});  // its colours are taken
         Add(files_, path_ + "/Trim.mesh", made.mesh);
         text_ += "  in Trim at=" + Text(shift_) + "\n" + DrawnBy(path_ + "/Trim", made.materials, "Chassis/paint", 2);
     }
@@ -217,7 +218,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 13,
+const engine::Maker truck{".truck", 14,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

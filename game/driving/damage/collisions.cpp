@@ -7,18 +7,21 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
+#include "engine/physics/query.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/damage/scrapes/scrape_paint_mask.h"
+#include "game/driving/failures/breakaway_part.h"
 
 using namespace engine;
 
 namespace game {
 
 static constexpr float kLightDent = 2.5f;  // m/s
+static constexpr float kFarEndShare = 0.6f;
 
 DentChance DentChance::Draw() {
     Random& chance = Random::Shared();
@@ -31,8 +34,10 @@ void DamageTarget::OnCollisionEnter(const Collision& collision) {
     if (!controller) DoCollision(false, collision, false);
 }
 void DamageTarget::OnCollisionStay(const Collision& collision) {
+    _contactEnds = Time::Now() + kContactLasts;
     if (!controller) TryScrape(collision);
 }
+void DamageTarget::OnCollisionExit(const Collision&) { _contactEnds = Time::Now(); }
 
 void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, bool skipNeighbourPropagation,
                                const DentChance& chance) {
@@ -40,6 +45,7 @@ void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, b
     if (ignoreSelf && &collision.OtherObject().GetTransform().Root() == &GetTransform().Root()) return;
     if (!fromNeighbour) {
         if (Time::Now() - lastCollision <= collisionRate) return;
+        fallAwayCount++;
         if (!skipNeighbourPropagation)
             for (const Ref<DamageTarget>& neighbour : neighbours)
                 if (neighbour) neighbour->DoCollision(true, collision, false, chance);
@@ -50,35 +56,25 @@ void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, b
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     if (speed > kLightDent) BumpRattle(0.03f * speed);
     if (!suppressStructuralDamage) Dent(collision, normal, speed, chance);
+    StartCompression(collision.points[0].point);
     const float fast = Length(collision.relativeVelocity);
     if (fast < 1) return;
     Bruise(collision, normal);
-    ShakePanels(collision.points[0].point, fast, speed / fast);
+    ShakePieces(collision.points[0].point, fast, speed / fast);
 }
 
-// Where nothing gives way any more, it is left alone until the contact moves on.
-void DamageTarget::Collide(Vec3 point, Vec3 normal, Vec3 direction, float power, Vec3 velocity, bool fromNeighbour,
-                           const Collider* by) {
-    constexpr int kNeverDents = 6;
-    if (!started || (by && by->GetObject().Layer() == kNeverDents)) return;
-    if (!fromNeighbour) {
-        if (Distance(point, _lastSaturatedPoint) < 0.2f || Time::Now() - lastCollision <= collisionRate) return;
-        lastCollision = Time::Now();
-        for (const Ref<DamageTarget>& neighbour : neighbours)
-            if (neighbour) neighbour->Collide(point, normal, direction, power, velocity, true, by);
-    }
-    const bool gaveWay = DeformMesh({.position = GetTransform().PointToLocal(point),
-                                     .direction = direction,
-                                     .normal = normal,
-                                     .velocity = velocity,
-                                     .power = std::abs(power) * collideMultiplier * DirectionalCrushScale(normal)});
-    if (!fromNeighbour) _lastSaturatedPoint = gaveWay ? Vec3{0, -99999, 0} : point;
-}
-
-float DamageTarget::DirectionalCrushScale(Vec3 normal) const {
-    if (_effectiveSideCrushScale >= 1) return 1;
-    const float up = Normalise(GetTransform().DirectionToLocal(normal)).y;
-    return Lerp(_effectiveSideCrushScale, 1, (up - 0.35f) / 0.4f);
+void DamageTarget::FallAwayWhenDue() {
+    if (!isFallAway || fallen || fallAwayCount < fallAwayHits || !body) return;
+    fallen = true;
+    BreakawayPart::Dangle(GetTransform(), *body,
+                          {.hingeAxis = Vec3::Up(),
+                           .mass = 50,
+                           .stiffness = 1,
+                           .breakLoad = 10,
+                           .despawnAfter = 12,
+                           .breakForce = 9000,
+                           .breakTorque = 4000});
+    GetObject().SetTag("Debris");
 }
 
 // Paint suffers too: it is scraped where the two slide, and chipped where they only meet.
@@ -87,7 +83,7 @@ void DamageTarget::Bruise(const Collision& collision, Vec3 normal) {
     const Vec3 slide = velocity - normal * Dot(velocity, normal);
     if (Dot(slide, slide) > 0.25f) {
         ScrapeAt(point, Normalise(slide), normal, Length(slide), TransferTintFrom(collision.otherBody));
-    } else if (_scrapePaint) {
+    } else if (Prepare() && _scrapePaint) {
         const Transform& place = GetTransform();
         const auto shell = SnapToShell(place.PointToLocal(point), place.DirectionToLocal(normal), 0.7225f);
         if (shell) _scrapePaint->Enqueue(place.PointToWorld(shell->point), {}, normal, false);
@@ -101,6 +97,24 @@ float DamageTarget::TruckToTruck(const Collision& collision, Vec3 normal) const 
     return 1 - 0.75f * Clamp01((closing - 1) / 5);
 }
 
+// Physics reports the corner that touched first, but a wall meets the whole nose: the corner of the hull farthest from that
+// one which is about to touch as well.
+static std::optional<Vec3> FarEndOfBlow(const Collision& collision) {
+    constexpr float kNearlyTouches = 0.3f, kLeastApart = 0.9f;  // metres
+    const auto* hull = dynamic_cast<const MeshCollider*>(&collision.own);
+    if (!hull || !hull->Convex() || !hull->SharedMesh()) return {};
+    const ContactPoint& first = collision.points[0];
+    std::optional<Vec3> farthest;
+    for (const Vec3 local : hull->SharedMesh()->Data().points) {
+        const Vec3 corner = hull->GetTransform().PointToWorld(local);
+        if (Dot(corner - first.point, first.normal) > kNearlyTouches) continue;
+        if (Distance(corner, first.point) < (farthest ? Distance(*farthest, first.point) : kLeastApart)) continue;
+        if (collision.other.Raycast({corner + first.normal * kNearlyTouches, -first.normal}, 2 * kNearlyTouches))
+            farthest = corner;
+    }
+    return farthest;
+}
+
 void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, const DentChance& chance) {
     struct Kind {
         float jitter, power, least, most;  // power: for each m/s, times something between the last two
@@ -111,12 +125,18 @@ void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, co
 
     const Kind& kind = heavy ? kHeavy : kLight;
     const Transform& place = GetTransform();
-    DeformMesh({.position = place.PointToLocal(collision.points[0].point),
-                .direction = Normalise(place.DirectionToLocal(normal) + chance.jitter * kind.jitter),
-                .normal = normal,
-                .velocity = collision.relativeVelocity,
-                .power = speed * kind.power * TruckToTruck(collision, normal) * collideMultiplier *
-                         DirectionalCrushScale(normal) * Lerp(kind.least, kind.most, chance.power)});
+    Hit hit{.position = place.PointToLocal(collision.points[0].point),
+            .direction = Normalise(place.DirectionToLocal(normal) + chance.jitter * kind.jitter),
+            .normal = normal,
+            .velocity = collision.relativeVelocity,
+            .power = speed * kind.power * TruckToTruck(collision, normal) * collideMultiplier *
+                     DirectionalCrushScale(normal) * Lerp(kind.least, kind.most, chance.power)};
+    DeformMesh(hit);
+    if (const auto farEnd = heavy && body ? FarEndOfBlow(collision) : std::nullopt) {
+        hit.position = place.PointToLocal(*farEnd);
+        hit.power *= kFarEndShare;
+        DeformMesh(hit);
+    }
 }
 
 }  // namespace game

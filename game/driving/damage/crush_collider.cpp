@@ -3,71 +3,162 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/log.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/cells.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/framework/scene/hierarchy.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr double kRebuildInterval = 0.25;  // seconds
+static constexpr double COLLIDER_UPDATE_INTERVAL = 0.25;  // seconds
+static constexpr float ProxyCell = 0.18f;                 // metres
 
-CrushCollider::CrushCollider(MeshCollider& solid) : collider(&solid) {
-    const Mesh* whole = solid.SharedMesh();
-    if (!whole) return;
-    mesh = &Mesh::Create(whole->Name() + "_Collider", whole->Data());
-    rest = now = whole->Data().points;
-    pressed.assign(rest.size(), 0);
+bool ElasticPush::Move(Vec3 rest, Vec3 dented, Vec3& shown) const {
+    const float distance = Distance(rest, centre);
+    if (distance > radius) return false;
+    shown = Lerp(shown, dented + push * (1 - distance / radius), share);
+    return true;
 }
 
-CrushCollider::~CrushCollider() { Destroy(mesh.Get()); }
+// ---- Baking
 
-void CrushCollider::Press(const Dent& dent) {
-    const float depth = Length(dent.push);
-    bool moved = false;
-    for (std::size_t i = 0; i < rest.size(); i++) {
-        const float distance = Distance(rest[i], dent.centre);
-        if (distance > dent.reach || pressed[i] >= dent.most) continue;
-        const float share =
-            std::min(Clamp01(1 - distance * dent.perMetre), (dent.most - pressed[i]) / std::max(depth, 1e-5f));
-        now[i] += dent.push * share;
-        pressed[i] += depth * share;
-        moved |= share > 0;
-    }
-    if (moved) Rebuild();
+ColliderBaker::ColliderBaker(MeshCollider& solid, Mesh& own, double interval)
+    : collider(&solid), mesh(&own), interval_(interval) {}
+
+ColliderBaker::~ColliderBaker() { Destroy(mesh.Get()); }
+
+void ColliderBaker::Rebuild(std::span<const Vec3> points) {
+    wish_->points.assign(points.begin(), points.end());
+    wish_->wanted = true;
+    if (!wish_->baking) Baking(wish_, collider, mesh, interval_).Forget();
 }
 
-void CrushCollider::Restore() {
-    if (now == rest) return;
-    now = rest;
-    std::ranges::fill(pressed, 0.f);
-    Rebuild();
-}
-
-void CrushCollider::Rebuild() {
-    wanted = true;
-    if (!baking) Baking().Forget();
-}
-
-Task<> CrushCollider::Baking() {
+Task<> ColliderBaker::Baking(std::shared_ptr<Wish> wish, Ref<MeshCollider> collider, Ref<Mesh> mesh, double interval) {
     struct Running {  // a failure must not block what comes later
         explicit Running(bool& flag) : flag(flag) { flag = true; }
         ~Running() { flag = false; }
         bool& flag;
-    } const running(baking);
-    while (wanted && mesh && collider) {
-        wanted = false;
-        mesh->Edit(Channels::Points).points = now;
+    } const running(wish->baking);
+    while (wish->wanted && mesh && collider) {
+        wish->wanted = false;
+        mesh->Edit(Channels::Points).points = wish->points;
         mesh->RecalculateBox();
         co_await Physics::Bake(mesh, collider->Convex());
         if (!mesh || !collider) co_return;
         collider->SetSharedMesh(nullptr);
         collider->SetSharedMesh(mesh.Get());
-        co_await GameSeconds(kRebuildInterval);
+        co_await GameSeconds(interval);
     }
+}
+
+// ---- The shape
+
+// A hull is quicker to make of few corners: those in one cube become their mean.
+static MeshData ColliderProxy(const MeshData& dense) {
+    MeshData proxy;
+    std::vector<uint32_t> clusterOf(dense.points.size());
+    const std::vector<InCell> sorted = SortedByCell(dense.points, [](Vec3 p) { return CellKey(p, ProxyCell); });
+    for (std::size_t i = 0, members = 0; i < sorted.size(); i++) {
+        if (i == 0 || sorted[i].key != sorted[i - 1].key) proxy.points.emplace_back(), members = 0;
+        proxy.points.back() += (dense.points[sorted[i].index] - proxy.points.back()) / float(++members);
+        clusterOf[sorted[i].index] = uint32_t(proxy.points.size() - 1);
+    }
+    for (std::size_t i = 0; i + 2 < dense.indices.size(); i += 3) {
+        const uint32_t a = clusterOf[dense.indices[i]], b = clusterOf[dense.indices[i + 1]], c = clusterOf[dense.indices[i + 2]];
+        if (a != b && b != c && c != a) proxy.indices.insert(proxy.indices.end(), {a, b, c});
+    }
+    return proxy;
+}
+
+static Mesh& OwnShape(const MeshCollider& solid) {
+    const Mesh& whole = *solid.SharedMesh();
+    constexpr std::size_t kFewCorners = 64;
+    if (solid.Convex() && whole.Data().points.size() > kFewCorners)
+        return Mesh::Create("ColliderProxy", ColliderProxy(whole.Data()));
+    return Mesh::Create(whole.Name() + "_Collider", whole.Data());
+}
+
+CrushCollider::CrushCollider(MeshCollider& solid) : baker(solid, OwnShape(solid), COLLIDER_UPDATE_INTERVAL) {
+    rest = now = baker.mesh->Data().points;
+    if (!solid.Convex()) surface = rest;
+    pressed.assign(rest.size(), 0);
+}
+
+void CrushCollider::Press(const Transform& space, const Dent& dent) {
+    if (!baker.collider) return;
+    const Transform& own = baker.collider->GetTransform();
+    const Vec3 centre = own.PointToLocal(space.PointToWorld(dent.centre));
+    const Vec3 push = own.VectorToLocal(space.VectorToWorld(dent.push));
+    const float depth = std::max(Length(dent.push), 1e-5f);
+    bool moved = false;
+    for (std::size_t i = 0; i < rest.size(); i++) {
+        const float distance = Distance(rest[i], centre);
+        if (distance > dent.reach || pressed[i] >= dent.most || rest[i].y <= dent.floor) continue;
+        const float share = std::min(Clamp01(1 - distance * dent.perMetre), (dent.most - pressed[i]) / depth);
+        now[i] += push * share;
+        now[i].y = std::max(now[i].y, dent.floor);
+        pressed[i] += depth * share;
+        moved |= share > 0;
+    }
+    if (moved) baker.Rebuild(now);
+}
+
+void CrushCollider::Restore() {
+    if (!surface.empty()) surface = rest;
+    if (now == rest) return;
+    now = rest;
+    std::ranges::fill(pressed, 0.f);
+    baker.Rebuild(now);
+}
+
+std::optional<Vec3> CrushCollider::SurfacePoint(int triangle, Vec3 weights) const {
+    const std::vector<uint32_t>& indices = baker.mesh->Data().indices;
+    if (surface.empty() || triangle < 0 || std::size_t(triangle) >= indices.size() / 3) return {};
+    const uint32_t* corner = &indices[3 * std::size_t(triangle)];
+    return surface[corner[0]] * weights.x + surface[corner[1]] * weights.y + surface[corner[2]] * weights.z;
+}
+
+void CrushCollider::PushSurface(const ElasticPush& push) {
+    for (std::size_t i = 0; i < surface.size(); i++) push.Move(rest[i], now[i], surface[i]);
+}
+
+bool CrushCollider::EaseSurface(float share) {
+    bool moved = false;
+    for (std::size_t i = 0; i < surface.size(); i++) {
+        moved |= !Near(surface[i], now[i]);
+        surface[i] = Lerp(surface[i], now[i], share);
+    }
+    return moved;
+}
+
+void BuildTallCrushableAxleSideCollision(Transform& thing, const Bounds& box) {
+    constexpr float AxleSideMinHeightWorld = 1.8f, AxleSideRoofClearanceWorld = 0.45f;  // metres
+    constexpr int AxleSideLayerPriority = 100;
+    const float scale = std::max(std::abs(thing.WorldScale().y), 0.0001f), whole = 2 * box.half.y;
+    if (whole * scale < AxleSideMinHeightWorld) return;
+    const int axle = engine::Layers::Index("Axle"), wall = engine::Layers::Index("Wall");
+    if (axle < 0 || wall < 0)
+        return Log::Warning("DamageTarget on '" + VYRFramework::GetHierarchyPath(thing) +
+                            "': Axle/Wall layer is missing; tall side collision was not created.");
+
+    constexpr const char* AxleSideCollisionName = "__TallCrushableAxleSides";
+    const Transform* const made = thing.Find(AxleSideCollisionName);
+    SceneObject& sides = made ? made->GetObject() : SceneObject::Create(AxleSideCollisionName, &thing);
+    sides.SetLayer(wall);
+    const float height = std::max(whole - std::min(0.4f * whole, AxleSideRoofClearanceWorld / scale), 0.05f);
+    auto& collider = sides.GetOrAdd<BoxCollider>();
+    collider.SetCentre({box.centre.x, box.Min().y + height / 2, box.centre.z});
+    collider.SetSize({2 * box.half.x, height, 2 * box.half.z});
+    collider.OverruleLayers(1u << axle, ~(1u << axle), AxleSideLayerPriority);
 }
 
 // ---- Contacts
@@ -79,7 +170,7 @@ constexpr float CrushContactPointBudget = 4;  // more points than these share wh
 constexpr float FlankMaxNormalY = 0.5f, FlankLift = 1, FlankMaxClimbSpeed = 5;
 
 const DamageTarget* Crushable(const Collider& collider) {
-    return collider.Modifiable() && !collider.AttachedBody() ? collider.Get<DamageTarget>() : nullptr;
+    return collider.Modifiable() && !collider.AttachedBody() ? collider.Get<DamageTarget>(Where::Above) : nullptr;
 }
 
 void Soften(ContactPair& pair) {
@@ -107,8 +198,8 @@ void Pass(ContactPair& pair) {
 
 }  // namespace
 
-void SoftenCrushContacts(MeshCollider& collider) {
-    collider.SetModifiable(true);
+void RegisterCrushableContacts(DamageTarget& target) {
+    for (Collider* collider : target.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetModifiable(true);
     static const bool hooked = [] {
         Physics::ModifyContacts.Add(&Soften).Forget();
         Physics::ModifyFastContacts.Add(&Pass).Forget();

@@ -53,6 +53,16 @@ bool DamageController::NeedsRepair() const {
     return Total() > 0 || std::ranges::any_of(damageTargets, scraped) || !GetLatchedFailures().empty();
 }
 
+std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Vec3 point, int samples, float release) {
+    DamageTarget* nearest = nullptr;
+    float least = kInfinity;
+    for (DamageTarget* target : GetTransform().Root().GetAll<DamageTarget>(Where::Below, Inactive::Include))
+        if (const auto away = target->TryNearestVertexDistanceSqr(point); away && *away < least) nearest = target, least = *away;
+    const BodyAnchor anchor = nearest ? nearest->RegisterAnchor(point, samples, release) : BodyAnchor();
+    if (!anchor.IsValid()) return {};
+    return Anchored{nearest, anchor};
+}
+
 // ---- Hits on the body
 
 void DamageController::BodyCollision(const Collision& collision) {

@@ -13,6 +13,7 @@
 #include "engine/core/maths.h"
 #include "engine/physics/joint.h"
 #include "engine/scene/behaviour.h"
+#include "game/driving/damage/body_anchor.h"
 #include "game/driving/damage/failures/failure_profile.h"
 #include "game/driving/damage/failures/hard_driving.h"
 #include "game/driving/damage/failures/suspension_load.h"
@@ -83,6 +84,11 @@ public:
     bool NeedsRepair() const;
     bool IsWorking() const { return destroyedWheels < 2; }
     CarController* Car() const;
+    struct Anchored {
+        DamageTarget* target;
+        BodyAnchor anchor;
+    };
+    std::optional<Anchored> TryRegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);  // on the nearest part
 
     // ---- What happens to the truck ----
     void BodyCollision(const engine::Collision&);

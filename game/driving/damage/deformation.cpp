@@ -17,7 +17,7 @@ namespace game {
 
 static constexpr float kStill = 1e-10f;  // a square: less is no move
 
-static bool IsFinite(Vec3 v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
+static bool IsSound(Vec3 v) { return std::isfinite(Dot(v, v)); }
 
 // How strongly something acts at a distance: 1 at the middle, nothing any more at the square of the radius.
 namespace {
@@ -30,10 +30,9 @@ struct Falloff {
 }  // namespace
 
 bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
-    if (!started) return false;
-    if (oldVertices.empty()) CopyMesh();
     // Hits come from files and from other players, too.
-    if (!IsFinite(asked.position) || !IsFinite(asked.direction) || !std::isfinite(asked.power)) return false;
+    const Vec3 all[] = {asked.position, asked.direction, asked.normal, asked.velocity, {asked.power, 0, 0}};
+    if (!std::ranges::all_of(all, IsSound) || !Prepare()) return false;
     Hit hit = asked;
     if (Dot(hit.direction, hit.direction) > 1) hit.direction = Normalise(hit.direction);
     hit.childId = childId;
@@ -42,7 +41,27 @@ bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
         OnHitRecorded.Raise(hit);
     }
 
-    const float force = std::min(maxSingleForce, hit.power), signedForce = how.reverse ? -force : force;
+    _deformSeq++;
+    const bool dented = DentCorners(hit, how);
+    const Falloff dent(deformRadius, _toWorld);
+    const Vec3 push = hit.direction * (std::clamp(hit.power, 0.f, maxSingleForce) * _toLocal);
+    const float floor = stopAtLowestPoint ? lowestPoint + stopAtLowestPointOffset : -kInfinity;
+    for (const auto& solid : solids)
+        solid->Press(GetTransform(), {hit.position, push, dent.perMetre, dent.reach, maxDeform * _toLocal, floor});
+    const bool tore = usePieces && !suppressStructuralDamage && Tear(hit, how);
+    UpdateSeamAnchors(tore);
+    FallAwayWhenDue();
+
+    animating = true;
+    animationBypassed = how.bypassAnimation;
+    if (flexMaterial && body) _rattleArmed = true;
+    SetEnabled(true);
+    if (dented || tore) OnDeformed.Raise();
+    return dented;
+}
+
+bool DamageTarget::DentCorners(const Hit& hit, DentMode how) {
+    const float force = std::clamp(hit.power, 0.f, maxSingleForce), signedForce = how.reverse ? -force : force;
     const Falloff dent(deformRadius, _toWorld), wear(decalRadius, _toWorld), flex(flexRadius, _toWorld);
     const CrumpledDent crumpled(hit.position, hit.direction, deformRadius);
     const float floor = lowestPoint + stopAtLowestPointOffset;
@@ -74,18 +93,6 @@ bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
         animateVerticeAdded[i] = didDamage = true;
         if (BurstSpring && !how.bypassAnimation) vertVelocity[i] += hit.direction * (amount * BurstImpulse * _toLocal);
     }
-
-    _deformSeq++;
-    if (recalculateCollider && meshCollider) {
-        if (!solid) solid = std::make_shared<CrushCollider>(*meshCollider);
-        solid->Press({hit.position, hit.direction * (force * _toLocal), dent.perMetre, dent.reach, maxDeform});
-    }
-    if (usePieces && !suppressStructuralDamage) Tear(hit, how);
-    animating = true;
-    animationBypassed = how.bypassAnimation;
-    if (flexMaterial) _rattleArmed = true;
-    SetEnabled(true);
-    if (didDamage) OnDeformed.Raise();
     return didDamage;
 }
 
@@ -94,23 +101,26 @@ void DamageTarget::UpdateAnimation() {
     animating = false;
     const float seconds = std::min(Time::Delta(), 0.033f);
     const float damping = std::exp(-std::max(SpringDamping, 0.f) * seconds);
+    const float ease = 1 - std::exp(-std::max(crushEaseRate, 0.01f) * Time::Delta());
     for (std::size_t i = 0; i < vertices.size(); i++) {
         if (!animateVerticeAdded[i]) continue;
-        animateVerticeAdded[i] = MoveCorner(i, seconds, damping);
+        animateVerticeAdded[i] = MoveCorner(i, seconds, damping, ease);
         if (animateVerticeAdded[i]) animating = true;
     }
+    if (!solids.empty() && solids[0]->EaseSurface(_colliderRidden ? ease : 1)) animating = true;
     Upload();
 }
 
-bool DamageTarget::MoveCorner(std::size_t i, float seconds, float damping) {
+bool DamageTarget::MoveCorner(std::size_t i, float seconds, float damping, float ease) {
     const Vec3 left = vertices[i] - currentVertices[i];
-    if (!animationBypassed && BurstSpring) {
+    if (!animationBypassed && BurstSpring && !_colliderRidden) {
         Vec3& velocity = vertVelocity[i];
         velocity = (velocity + left * (SpringStiffness * seconds)) * damping;
         currentVertices[i] += velocity * seconds;
         if (Dot(left, left) >= 1e-8f || Dot(velocity, velocity) >= 1e-8f) return true;
     } else if (!animationBypassed) {
-        currentVertices[i] = MoveTowards(currentVertices[i], vertices[i], Time::Delta() * std::max(animateSpeed, 1.f));
+        const float step = _colliderRidden ? Length(left) * ease : Time::Delta() * std::max(animateSpeed, 1.f);
+        currentVertices[i] = MoveTowards(currentVertices[i], vertices[i], step);
         if (!Near(currentVertices[i], vertices[i])) return true;
     }
     currentVertices[i] = vertices[i];
@@ -118,17 +128,11 @@ bool DamageTarget::MoveCorner(std::size_t i, float seconds, float damping) {
     return false;
 }
 
-void DamageTarget::GetOwnMesh() {
-    if (mesh) return;
-    mesh = &meshFilter->OwnMesh();
-    shading.Prepare(sourceMesh->Data());
-}
-
 void DamageTarget::Upload() {
-    GetOwnMesh();
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
     shading.Turn(currentVertices, data.normals);
+    if (!animating) mesh->RecalculateBox();
     if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
     trianglesChanged = false;
     if (!swapColours || painted) return;

@@ -3,13 +3,10 @@
 #include <cmath>
 
 #include "engine/physics/body.h"
-#include "engine/render/renderer.h"
+#include "engine/render/material.h"
 #include "engine/scene/mesh.h"
-#include "engine/scene/scene_object.h"
-#include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/mesh_state.h"
-#include "game/driving/damage/tearing/panel_hinge.h"
 
 using namespace engine;
 
@@ -29,7 +26,7 @@ static uint32_t MeshFingerprint(const std::vector<Vec3>& rest) {
 Bytes DamageTarget::SerializeMeshState(Targets targets) {
     std::vector<MeshBlock> blocks;
     for (const DamageTarget* target : targets)
-        if (target && target->started && !target->oldVertices.empty()) blocks.push_back(target->WriteMeshBlock());
+        if (target && target->mesh) blocks.push_back(target->WriteMeshBlock());
     return PackMeshState(blocks);
 }
 
@@ -57,23 +54,9 @@ MeshBlock DamageTarget::WriteMeshBlock() const {
         if (std::abs(now.g - float(originalColors[at].g) / 255) > 0.004f || now.a < 0.996f)
             block.worn.push_back({i, Quant(now.g), Quant(now.a)});
     }
-    const auto &left = torn.Left(), &whole = sourceMesh->Data().indices;
-    for (std::size_t i = 0; i + 2 < left.size(); i += 3)
-        if (left[i] == left[i + 1] && whole[i] != whole[i + 1]) block.torn.push_back(int32_t(i));
-    for (const Ref<SceneObject>& flap : _peelFlaps) {
-        const auto* hinge = flap ? flap->Get<PanelHinge>() : nullptr;
-        if (!hinge) continue;
-        const MeshData& mesh = flap->Get<MeshFilter>()->SharedMesh()->Data();
-        block.panels.push_back({.points = mesh.points,
-                                .normals = mesh.normals,
-                                .uv = mesh.uv,
-                                .uv2 = {},
-                                .triangles = {mesh.indices.begin(), mesh.indices.end()},
-                                .seam = hinge->Seam(),
-                                .axis = hinge->Axis(),
-                                .bulk = hinge->Bulk(),
-                                .seamOffset = {}});
-    }
+    for (std::size_t i = 0; i + 2 < torn.Left().size(); i += 3)
+        if (torn.IsTorn(i)) block.torn.push_back(int32_t(i));
+    WriteHangingPanels(block);
     return block;
 }
 
@@ -86,10 +69,9 @@ bool DamageTarget::TryApplyMeshState(const DamageInfo& info, Targets targets) {
     for (const MeshBlock& block : *blocks) {
         const auto target = std::ranges::find_if(
             targets, [&](const DamageTarget* one) { return one && one->started && one->childId == block.childId; });
-        if (target == targets.end()) return false;
-        if ((*target)->oldVertices.empty()) (*target)->CopyMesh();
-        if (int32_t((*target)->oldVertices.size()) != block.vertCount) return false;
-        if (MeshFingerprint((*target)->oldVertices) != block.fingerprint) return false;
+        if (target == targets.end() || std::ranges::count(found, *target)) return false;
+        const std::vector<Vec3>& rest = (*target)->sourceMesh->Data().points;
+        if (int32_t(rest.size()) != block.vertCount || MeshFingerprint(rest) != block.fingerprint) return false;
         found.push_back(*target);
     }
     for (std::size_t i = 0; i < found.size(); i++) found[i]->ApplyMeshBlock((*blocks)[i]);
@@ -99,9 +81,10 @@ bool DamageTarget::TryApplyMeshState(const DamageInfo& info, Targets targets) {
 }
 
 void DamageTarget::ApplyMeshBlock(const MeshBlock& block) {
+    if (!Prepare()) return;
     const auto inside = [&](int32_t index) { return index >= 0 && std::size_t(index) < oldVertices.size(); };
     const auto offset = [&](uint8_t part) { return (float(part) / 255 * 2 - 1) * block.offsetRange; };
-    _panelTears = block.panelTears;
+    _panelTears = std::clamp(block.panelTears, 0, 1 << 20);
     _tearRate = std::clamp(block.tearRate, 0.f, 3.5f);
     for (const auto& [index, x, y, z] : block.moved) {
         if (!inside(index)) continue;
@@ -116,23 +99,14 @@ void DamageTarget::ApplyMeshBlock(const MeshBlock& block) {
         if (inside(index)) destroyed[std::size_t(index)] = true;
     for (const auto& [index, g, a] : block.worn)
         if (inside(index)) colors[std::size_t(index)].g = float(g) / 255, colors[std::size_t(index)].a = float(a) / 255;
-    if (!block.torn.empty()) {
-        if (torn.Left().empty()) torn.Prepare(sourceMesh->Data());
-        torn.TakeOut(block.torn);
-        trianglesChanged = true;
-    }
+    torn.TakeOut(block.torn);
+    trianglesChanged = usePieces && !block.torn.empty();
     swapColours = true;
     _deformSeq++;
     Upload();
-    for (const MeshBlock::Panel& panel : block.panels) {
-        if (!body || panel.points.empty()) continue;
-        MeshData data;
-        data.points = panel.points;
-        data.normals = panel.normals;
-        data.uv = panel.uv;
-        data.indices.assign(panel.triangles.begin(), panel.triangles.end());
-        HangOn(MakePiece(std::move(data)), panel.seam, panel.axis, panel.bulk);
-    }
+    if (flexMaterial && body && !(block.moved.empty() && block.destroyed.empty())) _rattleArmed = true;
+    for (const MeshBlock::Panel& panel : block.panels) _pendingReplayPanels.push_back({panel});
+    if (Busy()) SetEnabled(true);
 }
 
 }  // namespace game

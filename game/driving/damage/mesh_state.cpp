@@ -18,6 +18,8 @@ static_assert(std::endian::native == std::endian::little);
 
 constexpr uint8_t kVersion = 1;
 constexpr std::size_t kMostBytes = 32 << 20;  // unpacked: a wrecked truck has less than one of them
+constexpr float kLargest = 1000;  // of any fraction: all are metres on a truck, or shares. Larger ones would upset physics
+constexpr std::size_t kMostPanels = 256;  // of one mesh: each becomes bodies and joints
 
 struct Damaged : Error {
     Damaged() : Error("Damaged mesh state") {}
@@ -45,7 +47,7 @@ public:
         std::memcpy(&value, left.data(), sizeof value);
         left = left.subspan(sizeof value);
         if constexpr (std::is_floating_point_v<T>)
-            if (!std::isfinite(value)) throw Damaged();
+            if (!(std::abs(value) <= kLargest)) throw Damaged();
     }
     Span left;
 };
@@ -100,7 +102,7 @@ template <class A> void Fields(A& a, MeshBlock& b) {
     Counted(a, b.torn, 4);
     Counted(a, b.panels, 60);
     if constexpr (A::kReads)
-        if (std::ranges::any_of(b.torn, [](int32_t at) { return at < 0 || at % 3; })) throw Damaged();
+        if (b.panels.size() > kMostPanels || std::ranges::any_of(b.torn, [](int32_t at) { return at < 0 || at % 3; })) throw Damaged();
 }
 
 Bytes Deflate(Span data) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
@@ -14,13 +15,14 @@
 #include "game/driving/damage/scrapes/scrape_paint_mask.h"
 #include "game/driving/damage/scrapes/slide.h"
 #include "game/driving/surfaces/scrape_fx.h"
+#include "game/shell/quality.h"
 
 using namespace engine;
 
 namespace game {
 
 static constexpr float ScrapeMinSpacingSqr = 0.03f;
-static constexpr int kMaskSize = 1024;
+static constexpr int ScrapeMaxStreaks = 2;
 
 std::optional<Vec3> SlideAt(const Collision& collision, const ContactPoint& contact) {
     const Body* own = collision.own.AttachedBody();
@@ -38,7 +40,8 @@ std::optional<Vec3> SlideAt(const Collision& collision, const ContactPoint& cont
 void DamageTarget::SetupScrapePaint() {
     if (!flexMaterial || !flexMaterial->Keyword("_SCRAPEREVEAL")) return;
     _scrapePaint = &GetObject().GetOrAdd<ScrapePaintMask>();
-    _scrapePaint->Setup(*meshFilter, *flexMaterial, kMaskSize);
+    const int texels = !body ? 256 : Quality::Detail() < DetailQuality::High ? 512 : 1024;
+    _scrapePaint->Setup(*meshFilter, *flexMaterial, texels, vertices);
 }
 
 bool DamageTarget::HasScrapeWear() const { return _scrapePaint && _scrapePaint->HasStamps(); }
@@ -52,15 +55,21 @@ void DamageTarget::TryScrape(const Collision& collision) {
 }
 
 void DamageTarget::ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed, Colour tint) {
-    if (!started || !meshFilter) return;
+    if (!Prepare()) return;
     if (Time::Now() - _lastScrapeTime > 0.04) {
         _lastScrapeTime = Time::Now();
-        ScrapeFX::Emit(point, direction, speed, _scrapePaint ? _scrapePaint->AveragePaintColor() : Colour(), true);
+        ScrapeFX::Emit(point, direction, speed, _lastScrapeTint, true);
     }
     if (const Vec3 moved = point - _lastScrapePos; Dot(moved, moved) > ScrapeMinSpacingSqr) {
         _lastScrapePos = point;
         PaintScrape(point, direction, normal, tint);
     }
+    SlideDent(point, normal, speed);
+    for (const Ref<DamageTarget>& neighbour : neighbours)  // or panes would be left standing
+        if (neighbour) neighbour->SlideDent(point, normal, speed);
+}
+
+void DamageTarget::SlideDent(Vec3 point, Vec3 normal, float speed) {
     if (suppressStructuralDamage || heavyImpactsOnly || Time::Now() - _lastSlideDeformTime < 0.08) return;
     _lastSlideDeformTime = Time::Now();
     DeformMesh({.position = GetTransform().PointToLocal(point),
@@ -74,7 +83,8 @@ void DamageTarget::ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed
 void DamageTarget::PaintScrape(Vec3 point, Vec3 direction, Vec3 normal, Colour tint) {
     if (!_scrapePaint) return;
     const Transform& place = GetTransform();
-    const float reach = std::abs(normal.y) < 0.5f ? 1.69f : 0.7225f;  // squares, metres
+    const bool sideways = std::abs(normal.y) < 0.5f;
+    const float reach = sideways ? 1.69f : 0.7225f;  // squares, metres
     const auto shell = SnapToShell(place.PointToLocal(point), place.DirectionToLocal(normal), reach);
     if (!shell) return;
 
@@ -93,17 +103,40 @@ void DamageTarget::PaintScrape(Vec3 point, Vec3 direction, Vec3 normal, Colour t
     _lastStrokeLocal = to;
     _lastStrokeTime = Time::Now();
     if (tint.a > 0) _scrapePaint->EnqueueDeposit(place.PointToWorld(to), direction, normal, tint);
+    if (const std::vector<Vec2>& uv = sourceMesh->Data().uv; !uv.empty())
+        _lastScrapeTint = _scrapePaint->PaintColorAt(uv[shell->corner]);
+    if (HighDetail())
+        PaintStreaks({place.PointToLocal(point), place.DirectionToLocal(normal), direction, Time::Now()},
+                     sideways ? 0.22f : 0.12f);
+}
+
+// Physics knows a few points of contact, but all that lies about as low is dragged along too.
+void DamageTarget::PaintStreaks(const ScrapeContact& newest, float band) {
+    const Transform& place = GetTransform();
+    _scrapeHistory[_scrapeHistoryHead++ % _scrapeHistory.size()] = newest;
+    const int stride = std::max(int(vertices.size()) / 48, 1);
+    int streaks = 0;
+    for (const ScrapeContact& contact : _scrapeHistory) {
+        if (Time::Now() - contact.time > 0.4 || streaks == ScrapeMaxStreaks) continue;
+        for (auto i = std::size_t(Random::Shared().Range(0, stride)); i < vertices.size(); i += std::size_t(stride)) {
+            const float above = Dot(contact.n, vertices[i] - contact.pt);
+            if (above < -0.25f || above > band || Distance(vertices[i], newest.pt) * _toWorld < 0.3f) continue;
+            _scrapePaint->EnqueueStreak(place.PointToWorld(vertices[i]), contact.dirW, place.DirectionToWorld(contact.n));
+            streaks++;
+            break;
+        }
+    }
 }
 
 std::optional<DamageTarget::Snapped> DamageTarget::SnapToShell(Vec3 point, Vec3 normal, float nearest) const {
     std::optional<Snapped> found;
-    for (std::size_t i = 0; i < currentVertices.size(); i++) {
-        const Vec3 away = currentVertices[i] - point;
+    for (std::size_t i = 0; i < vertices.size(); i++) {
+        const Vec3 away = vertices[i] - point;
         if (Dot(away, away) >= nearest) continue;
         nearest = Dot(away, away);
         found = {{}, i};
     }
-    if (found) found->point = point - normal * Dot(normal, point - currentVertices[found->corner]);
+    if (found) found->point = point - normal * Dot(normal, point - vertices[found->corner]);
     return found;
 }
 
@@ -126,7 +159,7 @@ Colour DamageTarget::TransferTintFrom(const Body* other) const {
 Bytes DamageTarget::GetScrapeSaveData() const { return _scrapePaint ? _scrapePaint->SerializeStamps() : Bytes(); }
 
 void DamageTarget::LoadScrapeSaveData(Span data) {
-    if (_scrapePaint) _scrapePaint->ReplayStamps(data);
+    if (!data.empty() && Prepare() && _scrapePaint) _scrapePaint->ReplayStamps(data);
 }
 
 }  // namespace game

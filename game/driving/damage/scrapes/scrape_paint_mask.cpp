@@ -20,13 +20,13 @@ namespace game {
 namespace {
 
 constexpr std::size_t kMaxRecordedStamps = 512, kForgotten = 64;
-constexpr std::size_t kStampsAFrame = 48;  // each draws the whole body; a truck that comes with many gets them bit by bit
+constexpr std::size_t kStampsAFrame = 48;  // a truck that comes with many gets them bit by bit
 constexpr int kPaintSize = 64, kDepositSize = 256;  // texels
 
 const Property kMask{"_ScrapeMaskRT"}, kDeposit{"_ScrapeDepositRT"}, kPaint{"_MainTex"}, kBrush{"_BrushTex"};
 const Property kCentre{"_StampCenter"}, kAlong{"_StampAlong"}, kPerp{"_StampPerp"}, kNormal{"_StampNormal"};
 const Property kHalfLen{"_HalfLen"}, kHalfWidth{"_HalfWidth"}, kAmount{"_BrushAmt"}, kChannel{"_Channel"};
-const Property kSliceCap{"_SliceCap"}, kTint{"_DepositTint"};
+const Property kSliceCap{"_SliceCap"}, kTint{"_DepositTint"}, kOffset{"_ClipOffset"};
 
 Vec4 Axis(Vec3 v) { return {v.x, v.y, v.z, 0}; }
 
@@ -34,6 +34,7 @@ Vec4 Axis(Vec3 v) { return {v.x, v.y, v.z, 0}; }
 
 struct ScrapePaintMask::Brushes {
     Material& brush;
+    Material* copyScrapes;
     std::vector<Ref<Texture>> light, chip;
 
     const std::vector<Ref<Texture>>& For(const ScrapeStamp& stamp) const { return stamp.chip ? chip : light; }
@@ -56,7 +57,9 @@ ScrapePaintMask::Brushes* ScrapePaintMask::Tools() {
     Material& material = Material::Create(*shader);
     material.SetHidden(HideFlags::HiddenAndNeverSaved);
     made = &material;
-    tools.reset(new Brushes{material, {}, {}});
+    auto* copying = Assets::Load<Shader>("Hidden/ScrapeMaskCopyR");
+    tools.reset(new Brushes{material, copying ? &Material::Create(*copying) : nullptr, {}, {}});
+    if (copying) tools->copyScrapes->SetHidden(HideFlags::HiddenAndNeverSaved);
     List<Texture*> all = Assets::LoadAll<Texture>("Damage");
     std::ranges::sort(all, {}, [](const Texture* texture) { return texture->Name(); });  // saved marks know them by number
     for (Texture* texture : all) {
@@ -66,21 +69,28 @@ ScrapePaintMask::Brushes* ScrapePaintMask::Tools() {
     return tools.get();
 }
 
-void ScrapePaintMask::Setup(MeshFilter& filter, Material& body, int resolution) {
+void ScrapePaintMask::Setup(MeshFilter& filter, Material& body, int resolution, std::span<const Vec3> shape) {
     if (!filter.SharedMesh() || !Tools()) return SetEnabled(false);
     _meshFilter = &filter;
     _bodyMaterial = &body;
+    _shape = shape;
+    _patches = &Mesh::Create("ScrapePatches");
     const Format format = RenderTexture::Supports(Format::RG8) ? Format::RG8 : Format::Data;
     _rt = &RenderTexture::Create("ScrapeMask", {.width = resolution, .height = resolution, .format = format});
     _rt->SetWrapping(Wrap::Clamp);
     ClearMask();
     body.Set(kMask, static_cast<const Texture*>(_rt.Get()));
-    if (const auto* paint = body.Get<const Texture*>(kPaint)) ReadPaint(this, *paint).Forget();
+    if (auto* renderer = filter.Get<Renderer>()) {  // the inside has the same holes
+        Values own = renderer->Overrides();
+        own.Set(kMask, static_cast<const Texture*>(_rt.Get()));
+        renderer->SetOverrides(own);
+    }
+    PaintColorAt({});
 }
 
 void ScrapePaintMask::OnDestroy() {
-    Destroy(_rt.Get());
-    Destroy(_depositRT.Get());
+    for (RenderTexture* texture : {_rt.Get(), _depositRT.Get(), _pieceMask.Get()}) Destroy(texture);
+    Destroy(_patches.Get());
 }
 
 // ---- Marks
@@ -112,7 +122,7 @@ void ScrapePaintMask::Mark(Vec3 center, Vec3 along, Vec3 worldNormal, const Prin
     stamp.halfWidth = LocalLength(draw(print.halfWidth), stamp.perp);
     stamp.amount = draw(print.amount);
     stamp.brushIndex = chance.Range(0, int(Tools()->For(stamp).size()));
-    if (stamp.deposit) _queue.push_back(stamp);  // never saved
+    if (stamp.deposit || stamp.toSnapshot) _queue.push_back(stamp);  // never saved
     else Add(stamp);
 }
 
@@ -174,6 +184,29 @@ void ScrapePaintMask::EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, C
          {{0.25f, 0.45f}, {0.1f, 0.17f}, {0.5f, 0.8f}}, deposit);
 }
 
+void ScrapePaintMask::EnqueueHoleBlob(Vec3 center, Vec3 normal, float radius, float amount, const Mesh* piece) {
+    if (!_rt || !_meshFilter || (piece && !_pieceMask)) return;
+    ScrapeStamp hole;
+    hole.chip = hole.hole = true;
+    hole.toSnapshot = piece;
+    hole.meshOverride = piece;
+    Mark(_meshFilter->GetTransform().PointToLocal(center), {}, normal, {{radius, radius}, {radius, radius}, {amount, amount}},
+         hole);
+}
+
+void ScrapePaintMask::SnapshotForPiece() {
+    if (!_rt) return;
+    if (!_pieceMask) {
+        _pieceMask = &RenderTexture::Create("ScrapeMaskPieceSnapshot", _rt->Look());
+        _pieceMask->SetWrapping(Wrap::Clamp);
+        const DrawInto target(_pieceMask.Get());
+        Graphics::Clear(Colour());
+    }
+    Graphics::Copy(*_rt, _pieceMask.Get(), Tools()->copyScrapes);
+}
+
+const Texture& ScrapePaintMask::PieceMask() const { return _pieceMask ? *_pieceMask : Texture::Black(); }
+
 Bytes ScrapePaintMask::SerializeRecentStamps(int count) const {
     const auto newest = std::min(std::size_t(std::max(count, 0)), _recorded.size());
     return WriteStamps(std::span(_recorded).last(newest));
@@ -186,7 +219,7 @@ void ScrapePaintMask::ReplayStamps(Span data) {
 void ScrapePaintMask::ClearMask() {
     _recorded.clear();
     _queue.clear();
-    for (RenderTexture* texture : {_rt.Get(), _depositRT.Get()}) {
+    for (RenderTexture* texture : {_rt.Get(), _depositRT.Get(), _pieceMask.Get()}) {
         if (!texture) continue;
         const DrawInto target(texture);
         Graphics::Clear(Colour());
@@ -200,48 +233,102 @@ void ScrapePaintMask::OnLateUpdate() {
 }
 
 void ScrapePaintMask::DrawQueue() {
-    const Mesh* mesh = _meshFilter ? _meshFilter->SharedMesh() : nullptr;
-    const Brushes* tools = Tools();
-    if (!_rt || !mesh || !tools) return _queue.clear();
+    if (!_rt || !_meshFilter || !_meshFilter->SharedMesh()) return _queue.clear();
     const std::span now = std::span(_queue).first(std::min(_queue.size(), kStampsAFrame));
+    MeshData& patches = _patches->Edit(Channels::All);
+    patches.points.clear(), patches.normals.clear(), patches.uv.clear(), patches.indices.clear(), patches.parts.clear();
+    for (const ScrapeStamp& stamp : now) CutPatch(stamp, patches);
+
     _cb.Reset();
-    for (const bool deposits : {false, true}) {
-        if (deposits && !_depositRT) break;
-        _cb.Target(deposits ? *_depositRT : *_rt);
-        for (const ScrapeStamp& stamp : now) {
-            if (stamp.deposit != deposits) continue;
-            Values values;
-            values.Set(kBrush, tools->Of(stamp));
-            values.Set(kCentre, Axis(stamp.center));
-            values.Set(kAlong, Axis(stamp.along));
-            values.Set(kPerp, Axis(stamp.perp));
-            values.Set(kNormal, Axis(stamp.normal));
-            values.Set(kHalfLen, stamp.halfLen);
-            values.Set(kHalfWidth, stamp.halfWidth);
-            values.Set(kAmount, stamp.amount);
-            values.Set(kChannel, stamp.hole ? Vec4{0, 1, 0, 0} : Vec4{1, 0, 0, 0});
-            values.Set(kSliceCap, stamp.sliceCap);
-            values.Set(kTint, stamp.tint);
-            _cb.Draw(*mesh, Mat4(), tools->brush, 0, deposits, &values);
-        }
+    const RenderTexture* current = nullptr;
+    for (std::size_t i = 0; i < now.size(); i++) {
+        RenderTexture* target = (now[i].deposit ? _depositRT : now[i].toSnapshot ? _pieceMask : _rt).Get();
+        if (!target || !patches.parts[i].count) continue;
+        if (std::exchange(current, target) != target) _cb.Target(*target);
+        Draw(now[i], int(i));
     }
     _cb.Run();
     _queue.erase(_queue.begin(), _queue.begin() + std::ptrdiff_t(now.size()));
+}
+
+// The triangles below a stamp: a hundredth of a body.
+void ScrapePaintMask::CutPatch(const ScrapeStamp& stamp, MeshData& into) {
+    MeshData::Part& part = into.parts.emplace_back(int(into.indices.size()), 0);
+    const Mesh* const mesh = stamp.toSnapshot ? stamp.meshOverride.Get() : _meshFilter->SharedMesh();
+    if (!mesh) return;
+    const MeshData& from = mesh->Data();
+    const std::span<const Vec3> points = stamp.toSnapshot ? from.points : _shape;
+    if (from.uv.size() != points.size() || from.normals.size() != points.size()) return;
+
+    const Vec3 reach = Vec3::One() * (1.5f * std::max(stamp.halfLen, stamp.halfWidth));
+    const Vec3 low = stamp.center - reach, high = stamp.center + reach;
+    _sides.resize(points.size());
+    std::ranges::transform(points, _sides.begin(), [&](Vec3 p) {
+        return (p.x < low.x) | (p.y < low.y) << 1 | (p.z < low.z) << 2 | (p.x > high.x) << 3 | (p.y > high.y) << 4 |
+               (p.z > high.z) << 5;
+    });
+    for (std::size_t i = 0; i + 2 < from.indices.size(); i += 3) {
+        const std::span corners(&from.indices[i], 3);
+        if (_sides[corners[0]] & _sides[corners[1]] & _sides[corners[2]] || corners[0] == corners[1]) continue;
+        for (uint32_t corner : corners) {
+            into.indices.push_back(uint32_t(into.points.size()));
+            into.points.push_back(points[corner]);
+            into.normals.push_back(from.normals[corner]);
+            into.uv.push_back(from.uv[corner]);
+        }
+        part.count += 3;
+    }
+}
+
+void ScrapePaintMask::Draw(const ScrapeStamp& stamp, int patch) {
+    const Brushes& tools = *Tools();
+    _mpb.Set(kBrush, tools.Of(stamp));
+    _mpb.Set(kCentre, Axis(stamp.center));
+    _mpb.Set(kAlong, Axis(stamp.along));
+    _mpb.Set(kPerp, Axis(stamp.perp));
+    _mpb.Set(kNormal, Axis(stamp.normal));
+    _mpb.Set(kHalfLen, stamp.halfLen);
+    _mpb.Set(kHalfWidth, stamp.halfWidth);
+    _mpb.Set(kAmount, stamp.amount);
+    _mpb.Set(kChannel, stamp.hole ? Vec4{0, 1, 0, 0} : Vec4{1, 0, 0, 0});
+    _mpb.Set(kSliceCap, stamp.sliceCap);
+    _mpb.Set(kTint, stamp.tint);
+    // A hole is drawn a texel to either side, or a thread would be left along the seams of the picture.
+    const float texel = stamp.hole ? 2 / float(_rt->Width()) : 0;
+    for (const float shift : {texel, -texel}) {
+        _mpb.Set(kOffset, Vec4{shift, shift, 0, 0});
+        _cb.Draw(*_patches, Mat4(), tools.brush, patch, stamp.deposit, &_mpb);
+        if (!stamp.hole) break;
+    }
+}
+
+// ---- The colour of the paint
+
+Colour ScrapePaintMask::PaintColorAt(Vec2 uv) {
+    const Texture* paint = _bodyMaterial ? _bodyMaterial->Get<const Texture*>(kPaint) : nullptr;
+    if (paint != _paintSourceRef.Get()) {
+        _paintSourceRef = paint;
+        if (paint) ReadPaint(this, *paint).Forget();
+        else _paintCache.clear();
+    }
+    if (_paintCache.empty()) return {};
+    const auto texel = [](float share) { return std::clamp(TruncateToInt(share * kPaintSize), 0, kPaintSize - 1); };
+    return Colour(_paintCache[std::size_t(texel(uv.y) * kPaintSize + texel(uv.x))]).WithAlpha(1);
 }
 
 // What this truck leaves on others. No routine of the mask's: the pixels must outlive it.
 Task<void> ScrapePaintMask::ReadPaint(Ref<ScrapePaintMask> mask, const Texture& paint) {
     RenderTexture& small = RenderTexture::Create("ScrapePaint", {.width = kPaintSize, .height = kPaintSize});
     Graphics::Copy(paint, &small);
-    std::vector<std::byte> pixels(std::size_t(kPaintSize) * kPaintSize * 4);
-    const bool arrived = co_await Graphics::ReadLater(small, Format::Colour, pixels).Arrived();
+    std::vector<Colour32> pixels(std::size_t(kPaintSize) * kPaintSize);
+    const bool arrived =
+        co_await Graphics::ReadLater(small, Format::Colour, std::as_writable_bytes(std::span(pixels))).Arrived();
     Destroy(&small);
     if (!arrived || !mask) co_return;
-    double sum[3] = {};
-    for (std::size_t i = 0; i < pixels.size(); i += 4)
-        for (std::size_t channel = 0; channel < 3; channel++) sum[channel] += double(uint8_t(pixels[i + channel]));
-    const double all = double(pixels.size()) / 4 * 255;
-    mask->averagePaint = {float(sum[0] / all), float(sum[1] / all), float(sum[2] / all)};
+    Vec3 mean;
+    for (const Colour pixel : pixels) mean += Vec3{pixel.r, pixel.g, pixel.b} / float(pixels.size());
+    mask->averagePaint = {mean.x, mean.y, mean.z};
+    mask->_paintCache = std::move(pixels);
 }
 
 void ScrapePaintMask::Describe(Type<ScrapePaintMask>& t) { t.Name("ScrapePaintMask").Base<Behaviour>(); }

@@ -9,6 +9,8 @@
 
 namespace engine {
 class Material;
+class Mesh;
+struct MeshData;
 class MeshFilter;
 class RenderTexture;
 class Texture;
@@ -18,16 +20,24 @@ namespace game {
 
 // Remembers where paint was scraped off a body, and draws it: into a texture that the body's material reads. Marks are made
 // in the world, and stay where they are on the mesh. What is queued is drawn at the end of the frame.
+// Normals look into the body, as those of contacts do.
 class ScrapePaintMask final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
 
-    void Setup(engine::MeshFilter&, engine::Material& body, int resolution);
+    // Marks land on the `shape`: the mesh's corners where they will be once its dents have settled. It must outlive this.
+    void Setup(engine::MeshFilter&, engine::Material& body, int resolution, std::span<const Vec3> shape);
+    bool Ready() const { return bool(_rt); }
 
     void Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool directional);  // a scrape, or the chip of a blow
     void EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal);                       // between two contacts that follow
     void EnqueueStreak(Vec3 center, Vec3 direction, Vec3 normal);
     void EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, engine::Colour tint);  // colour of another truck
+    // Eats a ragged hole into the body, or with the mesh of a torn piece into that.
+    void EnqueueHoleBlob(Vec3 center, Vec3 normal, float radius, float amount, const engine::Mesh* piece);
+
+    void SnapshotForPiece();                    // pieces take along the scrapes so far, but not the holes that they leave
+    const engine::Texture& PieceMask() const;  // black before the first snapshot
 
     bool HasStamps() const { return !_recorded.empty(); }
     int RecordedTotal() const { return _recordedTotal; }  // ever; it only grows
@@ -36,6 +46,7 @@ public:
     engine::Bytes SerializeRecentStamps(int count) const;
     void ReplayStamps(engine::Span);
     engine::Colour AveragePaintColor() const { return averagePaint; }  // transparent until it is known
+    engine::Colour PaintColorAt(engine::Vec2 uv);                       // the same
 
     void OnLateUpdate() override;
     void OnDestroy() override;
@@ -53,6 +64,8 @@ private:
     static Brushes* Tools();  // nullptr: the game has no brush
 
     void Mark(Vec3 center, Vec3 along, Vec3 normal, const Print&, ScrapeStamp);
+    void CutPatch(const ScrapeStamp&, engine::MeshData& into);
+    void Draw(const ScrapeStamp&, int patch);
     void Add(const ScrapeStamp&);
     void DrawQueue();
     float LocalLength(float world, Vec3 direction) const;
@@ -60,7 +73,13 @@ private:
 
     engine::Ref<engine::MeshFilter> _meshFilter;
     engine::Ref<engine::Material> _bodyMaterial;
-    engine::Ref<engine::RenderTexture> _rt, _depositRT;
+    engine::Ref<engine::RenderTexture> _rt, _depositRT, _pieceMask;
+    std::span<const Vec3> _shape;
+    engine::Ref<engine::Mesh> _patches;  // of the stamps that are being drawn: a part for each
+    std::vector<uint8_t> _sides;         // of each corner: beyond which sides of a stamp it lies
+    engine::Values _mpb;
+    engine::Ref<const engine::Texture> _paintSourceRef;
+    std::vector<engine::Colour32> _paintCache;
     std::vector<ScrapeStamp> _queue, _recorded;
     int _recordedTotal = 0;
     engine::Commands _cb;

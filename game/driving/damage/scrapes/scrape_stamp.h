@@ -7,6 +7,7 @@
 #include "engine/core/bytes.h"
 #include "engine/core/colour.h"
 #include "engine/core/maths.h"
+#include "engine/scene/mesh.h"
 
 namespace game {
 
@@ -21,6 +22,8 @@ struct ScrapeStamp {
     bool hole = false;
     bool deposit = false;  // leaves a colour instead of taking paint off
     engine::Colour tint;
+    bool toSnapshot = false;                       // marks a torn piece, and is not saved
+    engine::Ref<const engine::Mesh> meshOverride;  // that piece
 };
 
 // How stamps are saved, and sent to others: 17 bytes each. What was damaged on the way gives those that are whole.

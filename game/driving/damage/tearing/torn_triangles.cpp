@@ -1,47 +1,34 @@
 #include "game/driving/damage/tearing/torn_triangles.h"
 
 #include <algorithm>
-#include <numeric>
-#include <tuple>
+#include <map>
+
+#include "game/driving/damage/tearing/islands.h"
 
 using namespace engine;
 
 namespace game {
 
+using Corners = std::span<const uint32_t, 3>;
+
 void TornTriangles::Prepare(const MeshData& whole) {
     whole_ = left_ = whole.indices;
-    std::vector<uint32_t> order(whole.points.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::sort(order, {}, [&](uint32_t i) {
-        const Vec3 p = whole.points[i];
-        return std::tuple(p.x, p.y, p.z, i);
-    });
-    place_.resize(order.size());
-    for (std::size_t i = 0; i < order.size(); i++) {
-        const bool same = i > 0 && whole.points[order[i]] == whole.points[order[i - 1]];
-        place_[order[i]] = same ? place_[order[i - 1]] : order[i];
-    }
-    original_ = Islands();
+    topology_ = std::make_shared<MeshTopology>();
+    job_.emplace(1, 1, [into = topology_, points = whole.points, indices = whole_](int, int) { *into = {points, indices}; });
 }
 
-void TornTriangles::Restore() { left_ = whole_; }
+const MeshTopology& TornTriangles::Topology() {
+    if (job_) job_->Wait();
+    job_.reset();
+    return *topology_;
+}
 
-std::vector<uint32_t> TornTriangles::Tear(std::span<const uint8_t> broken, std::span<const uint8_t> near) {
-    std::vector<uint8_t> gathered(place_.size());
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
-        const uint32_t* corner = &left_[i];
-        if (corner[0] == corner[1] || !(broken[corner[0]] || broken[corner[1]] || broken[corner[2]])) continue;
-        for (int k = 0; k < 3; k++) gathered[corner[k]] = near[corner[k]];
-    }
-    std::vector<uint32_t> piece;
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
-        uint32_t* corner = &left_[i];
-        if (corner[0] == corner[1] || !gathered[corner[0]] || !gathered[corner[1]] || !gathered[corner[2]]) continue;
-        piece.insert(piece.end(), corner, corner + 3);
-        std::fill_n(corner, 3, 0u);
-    }
-    if (!piece.empty()) TakeOrphans(piece);
-    return piece;
+std::vector<uint8_t> TornTriangles::Held() const {
+    std::vector<uint8_t> held(topology_->canonical.size());
+    for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
+        if (IsThere(i))
+            for (uint32_t corner : Corners(&left_[i], 3)) held[topology_->canonical[corner]] = true;
+    return held;
 }
 
 void TornTriangles::TakeOut(std::span<const int32_t> triangles) {
@@ -49,65 +36,116 @@ void TornTriangles::TakeOut(std::span<const int32_t> triangles) {
         if (first >= 0 && std::size_t(first) + 2 < left_.size()) std::fill_n(left_.begin() + first, 3, 0u);
 }
 
-std::vector<uint32_t> TornTriangles::Islands() const {
-    std::vector<uint32_t> root(place_.size());
-    std::iota(root.begin(), root.end(), 0);
-    const auto find = [&](uint32_t i) {
-        while (root[i] != i) i = root[i] = root[root[i]];
-        return i;
-    };
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
-        if (left_[i] == left_[i + 1]) continue;
-        const uint32_t first = find(place_[left_[i]]);
-        for (int k = 1; k < 3; k++) root[find(place_[left_[i + k]])] = first;
-    }
-    for (uint32_t i = 0; i < root.size(); i++) root[i] = find(i);
-    return root;
-}
-
-// Of each island of the whole mesh the largest part stays.
-void TornTriangles::TakeOrphans(std::vector<uint32_t>& into) {
-    const std::vector<uint32_t> now = Islands();
-    std::vector<int> size(place_.size());
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
-        if (left_[i] != left_[i + 1]) size[now[place_[left_[i]]]]++;
-    std::vector<uint32_t> largest(place_.size());  // by original island
-    std::vector<int> best(place_.size());
-    for (uint32_t i = 0; i < size.size(); i++) {
-        const uint32_t from = original_[i];
-        if (size[i] > best[from]) best[from] = size[i], largest[from] = i;
-    }
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
-        uint32_t* corner = &left_[i];
-        const uint32_t place = place_[corner[0]];
-        if (corner[0] == corner[1] || largest[original_[place]] == now[place]) continue;
-        into.insert(into.end(), corner, corner + 3);
-        std::fill_n(corner, 3, 0u);
+void TornTriangles::TakeWhere(std::vector<uint32_t>& into, const auto& wanted) {
+    for (uint32_t i = 0; i + 2 < left_.size(); i += 3) {
+        if (!IsThere(i) || !wanted(Corners(&left_[i], 3))) continue;
+        into.push_back(i);
+        std::fill_n(&left_[i], 3, 0u);
     }
 }
 
-std::vector<uint32_t> TornTriangles::Rim(std::span<const uint32_t> piece) const {
-    // Few triangles touch the piece, so only their edges are kept.
-    std::vector<uint8_t> touched(place_.size());
-    for (uint32_t corner : piece) touched[place_[corner]] = true;
-    const auto edge = [&](uint32_t a, uint32_t b) {
-        const auto [low, high] = std::minmax(place_[a], place_[b]);
-        return uint64_t(low) << 32 | high;
-    };
-    std::vector<uint64_t> kept;
+TornTriangles::Torn TornTriangles::Tear(std::span<uint8_t> near, std::span<uint8_t> destroyed, bool brittle) {
+    Topology();
+    if (brittle) BreakWholeFragments(near, destroyed);
+    Torn torn;
+    TakeWhere(torn.piece, [&](Corners c) {
+        return near[c[0]] && near[c[1]] && near[c[2]] && (destroyed[c[0]] || destroyed[c[1]] || destroyed[c[2]]);
+    });
+    if (torn.piece.empty()) return torn;
+
+    const std::size_t hit = torn.piece.size();
+    AbsorbOrphanIslands(torn);
+    for (const std::span<const uint32_t> orphans : {std::span(torn.piece).subspan(hit), std::span(torn.detached)})
+        for (uint32_t triangle : orphans)
+            for (uint32_t corner : Corners(&whole_[triangle], 3)) destroyed[corner] = true;
+    if (!brittle) TakeSkeletonOrphans(torn, destroyed);
+    for (auto* triangles : {&torn.piece, &torn.detached}) std::ranges::sort(*triangles);
+    return torn;
+}
+
+// A lamp or a pane goes as a whole once a third of it is broken, and stays whole until then.
+void TornTriangles::BreakWholeFragments(std::span<uint8_t> near, std::span<uint8_t> destroyed) const {
+    const std::vector<uint32_t>& fragment = topology_->fragment;
+    std::vector<int> balance(fragment.size());
+    for (std::size_t i = 0; i < fragment.size(); i++)
+        if (fragment[i] != MeshTopology::kNone) balance[fragment[i]] += destroyed[i] ? 2 : -1;
+    for (std::size_t i = 0; i < fragment.size(); i++) {
+        if (fragment[i] == MeshTopology::kNone) continue;
+        near[i] = balance[fragment[i]] >= 0;
+        destroyed[i] |= near[i];
+    }
+}
+
+// Of all that hung together, the largest island stays. The others go with the piece if they touch it.
+void TornTriangles::AbsorbOrphanIslands(Torn& torn) {
+    const MeshTopology& mesh = *topology_;
+    const std::size_t corners = mesh.canonical.size();
+    Islands islands(corners);
+    const auto islandOf = [&](uint32_t corner) { return islands.Find(mesh.canonical[corner]); };
     for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
-        for (std::size_t k = 0; k < 3 && left_[i] != left_[i + 1]; k++) {
-            const uint32_t a = left_[i + k], b = left_[i + (k + 1) % 3];
-            if (touched[place_[a]] && touched[place_[b]]) kept.push_back(edge(a, b));
-        }
-    std::ranges::sort(kept);
-    std::vector<uint32_t> rim;
-    for (std::size_t i = 0; i + 2 < piece.size(); i += 3)
-        for (std::size_t k = 0; k < 3; k++) {
-            const uint32_t a = piece[i + k], b = piece[i + (k + 1) % 3];
-            if (std::ranges::binary_search(kept, edge(a, b))) rim.insert(rim.end(), {a, b});
-        }
-    return rim;
+        if (IsThere(i))
+            for (std::size_t k : {i + 1, i + 2}) islands.Union(mesh.canonical[left_[i]], mesh.canonical[left_[k]]);
+    const std::vector<uint8_t> held = Held();
+    for (const auto [a, b] : mesh.bridges)
+        if (held[mesh.canonical[a]] && held[mesh.canonical[b]]) islands.Union(mesh.canonical[a], mesh.canonical[b]);
+
+    std::vector<int> triangles(corners);
+    for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
+        if (IsThere(i)) triangles[islandOf(left_[i])]++;
+    std::vector<uint32_t> core(corners, MeshTopology::kNone);  // by component
+    for (uint32_t island = 0; island < corners; island++) {
+        uint32_t& best = core[mesh.origComponent[island]];
+        if (triangles[island] && (best == MeshTopology::kNone || triangles[island] > triangles[best])) best = island;
+    }
+    std::vector<uint8_t> attached(corners);
+    for (uint32_t triangle : torn.piece)
+        for (uint32_t corner : Corners(&whole_[triangle], 3)) attached[islandOf(corner)] = true;
+
+    const auto orphan = [&](Corners c) { return islandOf(c[0]) != core[mesh.origComponent[c[0]]]; };
+    TakeWhere(torn.piece, [&](Corners c) { return orphan(c) && attached[islandOf(c[0])]; });
+    TakeWhere(torn.detached, orphan);
+}
+
+// Of each node of the skeleton: whether it belongs to the largest part that hangs together by sound nodes.
+static std::vector<uint8_t> CoreNodes(const MeshTopology& mesh, std::span<const int> alive, const auto& isSound) {
+    Islands islands(mesh.nodes.size());
+    for (uint32_t node = 0; node < mesh.nodes.size(); node++)
+        for (uint32_t next : mesh.nodes[node].neighbours)
+            if (isSound(node) && isSound(next)) islands.Union(node, next);
+    std::vector<int> size(mesh.nodes.size());
+    for (uint32_t node = 0; node < mesh.nodes.size(); node++)
+        if (isSound(node)) size[islands.Find(node)] += alive[node];
+
+    std::map<uint32_t, uint32_t> largest;  // by component
+    for (uint32_t node = 0; node < mesh.nodes.size(); node++) {
+        if (!isSound(node)) continue;
+        uint32_t& best = largest.try_emplace(mesh.nodes[node].component, islands.Find(node)).first->second;
+        if (size[islands.Find(node)] > size[best]) best = islands.Find(node);
+    }
+    std::vector<uint8_t> isCore(mesh.nodes.size());
+    for (const auto [component, island] : largest) isCore[island] = true;
+    for (uint32_t node = 0; node < mesh.nodes.size(); node++) isCore[node] = isCore[islands.Find(node)];
+    return isCore;
+}
+
+// What hangs on by a mere thread of triangles would stand in the air.
+void TornTriangles::TakeSkeletonOrphans(Torn& torn, std::span<uint8_t> destroyed) {
+    const MeshTopology& mesh = *topology_;
+    std::vector<int> alive(mesh.nodes.size());
+    for (std::size_t i = 0; i < destroyed.size(); i++) alive[mesh.nodeOfVert[i]] += !destroyed[i];
+    const auto isSound = [&](uint32_t node) { return alive[node] * 20 >= mesh.nodes[node].total * 7; };
+    const std::vector<uint8_t> core = CoreNodes(mesh, alive, isSound);
+
+    std::vector<uint8_t> detached(destroyed.size());
+    for (std::size_t i = 0; i < destroyed.size(); i++) {
+        const uint32_t node = mesh.nodeOfVert[i];
+        if (destroyed[i] || core[node]) continue;
+        const auto isCore = [&](uint32_t next) { return core[next]; };
+        destroyed[i] = detached[i] = isSound(node) || std::ranges::none_of(mesh.nodes[node].neighbours, isCore);
+    }
+    TakeWhere(torn.detached, [&](Corners c) {
+        return (detached[c[0]] || detached[c[1]] || detached[c[2]]) && destroyed[c[0]] && destroyed[c[1]] && destroyed[c[2]];
+    });
 }
 
 }  // namespace game

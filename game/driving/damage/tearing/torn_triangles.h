@@ -1,37 +1,48 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
+#include "engine/core/threads.h"
 #include "engine/scene/mesh.h"
+#include "game/driving/damage/tearing/mesh_topology.h"
 
 namespace game {
 
 // Which triangles of a mesh are still there. Those that are gone stay in the list as three times corner 0, and draw nothing.
+// A triangle is known by where it begins in that list.
 class TornTriangles {
 public:
-    void Prepare(const engine::MeshData& whole);
-    void Restore();
-
-    // Takes out what lies between the corners that are `near`, around those that broke; then all that hangs on nothing any
-    // more. Gives the corners of what came off, three a triangle.
-    std::vector<uint32_t> Tear(std::span<const uint8_t> broken, std::span<const uint8_t> near);
-
-    void TakeOut(std::span<const int32_t> triangles);  // by where they begin in the list
+    void Prepare(const engine::MeshData& whole);  // begins to work out its topology, on a worker
+    void Restore() { left_ = whole_; }
 
     const std::vector<uint32_t>& Left() const { return left_; }
+    const std::vector<uint32_t>& Whole() const { return whole_; }
+    bool IsTorn(std::size_t triangle) const { return !IsThere(triangle) && whole_[triangle] != whole_[triangle + 1]; }
+    const MeshTopology& Topology();    // waits for the worker, if that has not ended long ago
+    std::vector<uint8_t> Held() const;  // by welded corner: a triangle is left there
 
-    // Lines where a piece was torn from what is left: pairs of corners.
-    std::vector<uint32_t> Rim(std::span<const uint32_t> piece) const;
+    struct Torn {
+        std::vector<uint32_t> piece;     // what was hit, with all that hung on that alone
+        std::vector<uint32_t> detached;  // what has lost its hold elsewhere
+    };
+    // Takes out the triangles between the corners that are `near` a blow, around those of them that are `destroyed`; then
+    // all that hangs on nothing any more, whose corners are destroyed too. What is brittle loses small things whole.
+    Torn Tear(std::span<uint8_t> near, std::span<uint8_t> destroyed, bool brittle);
+    void TakeOut(std::span<const int32_t> triangles);  // skips what is not in the list
 
 private:
-    std::vector<uint32_t> Islands() const;  // of each place, one of those that it hangs together with
-    void TakeOrphans(std::vector<uint32_t>& into);
+    bool IsThere(std::size_t triangle) const { return left_[triangle] != left_[triangle + 1]; }
+    void TakeWhere(std::vector<uint32_t>& into, const auto& wanted);
+    void BreakWholeFragments(std::span<uint8_t> near, std::span<uint8_t> destroyed) const;
+    void AbsorbOrphanIslands(Torn&);
+    void TakeSkeletonOrphans(Torn&, std::span<uint8_t> destroyed);
 
     std::vector<uint32_t> whole_, left_;
-    std::vector<uint32_t> place_;     // of each corner: the first corner that lies there too
-    std::vector<uint32_t> original_;  // the islands of the whole mesh
+    std::shared_ptr<MeshTopology> topology_;
+    std::optional<engine::Parallel::Job> job_;
 };
 
 }  // namespace game

@@ -1,0 +1,58 @@
+#include "game/driving/damage/give.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/contact.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+
+void Give::Capture(const Transform& atRest) {
+    restPosition_ = atRest.LocalPosition();
+    restRotation_ = atRest.LocalRotation();
+}
+
+void Give::Approach(Transform& place, Pose to, float share) {
+    now_ = {Lerp(now_.dip, to.dip, share), Lerp(now_.tiltX, to.tiltX, share), Lerp(now_.tiltZ, to.tiltZ, share)};
+    place.SetLocalPose(restPosition_ - Vec3::Up() * now_.dip, restRotation_ * Quat::Euler({now_.tiltX, 0, now_.tiltZ}));
+}
+
+bool Give::Return(Transform& place, float share) {
+    Approach(place, {}, share);
+    if (std::abs(now_.dip) >= 1e-4f || std::abs(now_.tiltX) >= 0.001f || std::abs(now_.tiltZ) >= 0.001f) return false;
+    now_ = {};
+    place.SetLocalPose(restPosition_, restRotation_);
+    return true;
+}
+
+void ImpactReactor::OnAwake() { _give.Capture(GetTransform()); }
+
+void ImpactReactor::React(Vec3 worldPoint, float force) {
+    const float share = Clamp01(force / std::max(LoadReference, 0.01f));
+    if (share <= 0) return;
+    const Vec3 local = GetTransform().PointToLocal(worldPoint);
+    Vec2 side{local.x, local.z};
+    if (Dot(side, side) > 1e-4f) side = Normalise(side);
+    _target = {share * DipAmount, -side.y * LeanAngle * share, side.x * LeanAngle * share};
+    _lastReact = Time::Now();
+    SetEnabled(true);
+}
+
+void ImpactReactor::OnUpdate() {
+    const auto share = [](float rate) { return 1 - std::exp(-rate * Time::Delta()); };
+    if (Time::Now() - _lastReact < HoldWindow) _give.Approach(GetTransform(), _target, share(ReactSpeed));
+    else if (_give.Return(GetTransform(), share(SpringBackSpeed))) SetEnabled(false);
+}
+
+void ImpactReactor::OnCollisionStay(const Collision& collision) {
+    if (!collision.points.empty()) React(collision.points[0].point, Length(collision.relativeVelocity) + 2);
+}
+
+void ImpactReactor::Describe(Type<ImpactReactor>& t) { t.Name("ImpactReactor").Base<Behaviour>(); }
+
+}  // namespace game

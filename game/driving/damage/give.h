@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+// Things that give way as a whole under a load, and spring back. Only their transforms move.
+namespace game {
+
+// How far a thing is out of its place.
+class Give {
+public:
+    struct Pose {
+        float dip = 0;               // metres
+        float tiltX = 0, tiltZ = 0;  // degrees
+    };
+
+    void Capture(const engine::Transform& atRest);
+    void Approach(engine::Transform&, Pose, float share);
+    bool Return(engine::Transform&, float share);  // true: it is back, exactly
+
+private:
+    engine::Vec3 restPosition_;
+    engine::Quat restRotation_;
+    Pose now_;
+};
+
+// Beside a DamageTarget that wheels ride on: dips and leans towards the load while that lasts.
+class ImpactReactor final : public engine::Behaviour {
+public:
+    // Shared by all, for tuning.
+    static inline float DipAmount = 0.02f, LeanAngle = 1.2f;     // metres, degrees
+    static inline float ReactSpeed = 14, SpringBackSpeed = 7;    // a second
+    static inline float LoadReference = 6, HoldWindow = 0.08f;  // the load that gives all of it; seconds
+
+    void React(engine::Vec3 worldPoint, float force);
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnCollisionStay(const engine::Collision&) override;
+
+    static void Describe(engine::Type<ImpactReactor>&);
+
+private:
+    Give _give;
+    Give::Pose _target;
+    double _lastReact = -999;
+};
+
+}  // namespace game

@@ -1,0 +1,75 @@
+// Triangles break out along straight lines. Holes in the paint mask make both sides of a tear ragged.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/tearing/damage_piece.h"
+#include "game/driving/damage/tearing/seam_line.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr int kMostBorderBlobs = 96, kInnerBlobs = 20;
+constexpr float kBorderBlob = 0.09f, kBorderAmount = 0.95f;  // metres; strength
+
+// Where a panel hangs on, nothing is eaten away.
+class Spared {
+public:
+    Spared(const std::optional<SeamLine>& seam, Vec3 middleOfPiece) {
+        if (!seam) return;
+        const Vec3 into = middleOfPiece - seam->Centre(), along = seam->Direction();
+        centre_ = seam->Centre();
+        inwards_ = Normalise(into - along * Dot(into, along));
+    }
+    bool Holds(Vec3 point, float depth) const { return inwards_ != Vec3() && Dot(point - centre_, inwards_) < depth; }
+
+private:
+    Vec3 centre_, inwards_;
+};
+
+struct Blob {
+    Vec3 point, normal;
+};
+std::vector<Blob> AlongTheTear(const TornPiece& piece, const Spared& spared) {
+    std::vector<Blob> blobs;
+    for (const TornPiece::Edge& edge : piece.border) {
+        const int steps = edge.onBody ? std::clamp(TruncateToInt(std::ceil(Distance(edge.a, edge.b) / kBorderBlob)), 1, 4) : 0;
+        for (int i = 0; i < steps && blobs.size() < kMostBorderBlobs; i++) {
+            const Vec3 point = Lerp(edge.a, edge.b, float(i) / float(steps));
+            if (!spared.Holds(point, 0.12f)) blobs.push_back({point, edge.normal});
+        }
+    }
+    return blobs;
+}
+
+}  // namespace
+
+void DamageTarget::FrayHole(const TornPiece& piece, const std::optional<SeamLine>& seam) {
+    if (!_scrapePaint || piece.mesh.normals.empty()) return;
+    const Transform& place = GetTransform();
+    const auto eat = [&](Vec3 point, Vec3 normal, float radius, float amount) {
+        _scrapePaint->EnqueueHoleBlob(place.PointToWorld(point), -place.DirectionToWorld(normal), radius, amount, nullptr);
+    };
+    const MeshData& shape = piece.mesh;
+    const Spared spared(seam, shape.box.centre);
+    for (std::size_t i = 0; i < shape.points.size(); i += std::max<std::size_t>(shape.points.size() / kInnerBlobs, 1))
+        if (!spared.Holds(shape.points[i], 0.18f))
+            eat(shape.points[i], shape.normals[i], shape.uv2[i].x < 0.25f ? 0.22f : 0.26f, 1.3f);
+    const std::vector<Blob> blobs = AlongTheTear(piece, spared);
+    for (std::size_t i = 0; i < blobs.size(); i += 2) eat(blobs[i].point, blobs[i].normal, kBorderBlob, kBorderAmount);
+}
+
+void DamageTarget::FrayPiece(DamagePiece& made, const TornPiece& piece, const std::optional<SeamLine>& seam) {
+    if (!_scrapePaint) return;
+    _scrapePaint->SnapshotForPiece();
+    made.scrapeMask = &_scrapePaint->PieceMask();
+    const Transform& place = GetTransform();
+    for (const auto [point, normal] : AlongTheTear(piece, Spared(seam, made.mesh->Data().box.centre)))
+        _scrapePaint->EnqueueHoleBlob(place.PointToWorld(point), -place.DirectionToWorld(normal), kBorderBlob, kBorderAmount,
+                                      made.mesh.Get());
+}
+
+}  // namespace game

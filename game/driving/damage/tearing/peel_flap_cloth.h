@@ -1,0 +1,38 @@
+#pragma once
+
+#include <span>
+
+#include "game/driving/damage/tearing/damage_piece.h"
+#include "game/driving/damage/tearing/torn_piece.h"
+
+namespace engine {
+class Cloth;
+}
+
+namespace game {
+
+// A strip of bodywork that has peeled off but for one border. It flutters until a blow or two take it off.
+class PeelFlapCloth final : public HangingPiece {
+public:
+    using Vec3 = engine::Vec3;
+
+    void Init(std::span<const TornPiece::Edge> welds, Vec3 outwards);  // in the flap's space
+
+    void Hit(float impulse) override;
+    void OnRespawn(Vec3 oldPivot, Vec3 newPivot, engine::Quat deltaRot) override;
+
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<PeelFlapCloth>&);
+
+private:
+    bool TakeHit();  // true: that was the last one
+    void ComeLoose() override;
+
+    engine::Ref<engine::Cloth> _cloth;
+    Vec3 _localNormal;
+    float _minStay = 0;  // seconds in which blows don't count
+    int _hitsLeft = 1;
+};
+
+}  // namespace game

@@ -1,0 +1,95 @@
+#include "game/driving/damage/tearing/torn_piece.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "game/driving/damage/cells.h"
+#include "game/driving/damage/tearing/torn_triangles.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kFineEnough = 160 * 3, kSecondPassUpTo = 239;  // indices
+
+void CopyCorner(const MeshData& from, uint32_t corner, MeshData& to) {
+    to.points.push_back(from.points[corner]);
+    if (!from.normals.empty()) to.normals.push_back(from.normals[corner]);
+    if (!from.uv.empty()) to.uv.push_back(from.uv[corner]);
+    if (!from.colours.empty()) to.colours.push_back(from.colours[corner]);
+}
+
+void AddMidpoint(MeshData& mesh, uint32_t a, uint32_t b) {
+    mesh.points.push_back((mesh.points[a] + mesh.points[b]) / 2);
+    if (!mesh.normals.empty()) mesh.normals.push_back(Normalise(mesh.normals[a] + mesh.normals[b]));
+    if (!mesh.uv.empty()) mesh.uv.push_back((mesh.uv[a] + mesh.uv[b]) / 2);
+    if (!mesh.colours.empty()) mesh.colours.emplace_back(Lerp(Colour(mesh.colours[a]), Colour(mesh.colours[b]), 0.5f));
+}
+
+void SubdivideOnce(MeshData& mesh) {
+    std::unordered_map<uint64_t, uint32_t> made;
+    const auto midpoint = [&](uint32_t a, uint32_t b) {
+        const auto [found, fresh] = made.try_emplace(uint64_t(std::min(a, b)) << 32 | std::max(a, b), mesh.points.size());
+        if (fresh) AddMidpoint(mesh, a, b);
+        return found->second;
+    };
+    const std::vector<uint32_t> coarse = std::exchange(mesh.indices, {});
+    for (std::size_t i = 0; i + 2 < coarse.size(); i += 3) {
+        const uint32_t a = coarse[i], b = coarse[i + 1], c = coarse[i + 2];
+        const uint32_t ab = midpoint(a, b), bc = midpoint(b, c), ca = midpoint(c, a);
+        mesh.indices.insert(mesh.indices.end(), {a, ab, ca, ab, b, bc, ca, bc, c, ab, bc, ca});
+    }
+    for (MeshData::Part& part : mesh.parts) part.first *= 4, part.count *= 4;
+}
+
+}  // namespace
+
+TornPiece TornPiece::Cut(const MeshData& now, std::span<const uint32_t> triangles, TornTriangles& body) {
+    TornPiece piece;
+    std::vector<uint32_t> corners, renamed(now.points.size(), MeshTopology::kNone);
+    for (uint32_t triangle : triangles) corners.insert(corners.end(), &body.Whole()[triangle], &body.Whole()[triangle] + 3);
+    for (uint32_t corner : corners) {
+        if (renamed[corner] == MeshTopology::kNone) {
+            renamed[corner] = uint32_t(piece.mesh.points.size());
+            CopyCorner(now, corner, piece.mesh);
+        }
+        piece.mesh.indices.push_back(renamed[corner]);
+    }
+    const auto before = [&](int index) {
+        return 3 * int(std::ranges::lower_bound(triangles, uint32_t(index)) - triangles.begin());
+    };
+    for (const MeshData::Part& part : now.parts)
+        piece.mesh.parts.push_back({before(part.first), before(part.first + part.count) - before(part.first)});
+    piece.mesh.box = Bounds::Around(piece.mesh.points);
+
+    const std::vector<uint32_t>& welded = body.Topology().canonical;
+    const std::vector<uint8_t> held = body.Held();
+    for (const auto [a, b] : OpenEdges(corners, welded))
+        piece.border.push_back({now.points[a], now.points[b], now.normals.empty() ? Vec3::Up() : now.normals[a], welded[a],
+                                welded[b], held[welded[a]] && held[welded[b]]});
+    return piece;
+}
+
+TornPiece::Shape TornPiece::Classify() const {
+    const Vec3 size = 2 * mesh.box.half;
+    const float area = SurfaceArea(mesh.points, mesh.indices), longest = std::max({size.x, size.y, size.z, 0.05f});
+    if (Length(size) >= 0.42f && MiddleExtent(mesh.box) >= 0.15f && area / longest >= 0.14f) return Shape::Panel;
+    return Length(size) >= 0.45f && area >= 0.06f ? Shape::Flap : Shape::Shard;
+}
+
+void TornPiece::Subdivide(bool allowSecondPass) {
+    if (mesh.indices.size() < kFineEnough) SubdivideOnce(mesh);
+    if (allowSecondPass && mesh.indices.size() <= kSecondPassUpTo) SubdivideOnce(mesh);
+}
+
+void TornPiece::MarkBorder() {
+    constexpr Vec2 kInside{0.5f, 0.5f};
+    const std::vector<uint32_t> welded = Weld(mesh.points);
+    mesh.uv2.assign(mesh.points.size(), kInside);
+    for (const auto [a, b] : OpenEdges(mesh.indices, welded)) mesh.uv2[welded[a]] = mesh.uv2[welded[b]] = {};
+    for (std::size_t i = 0; i < welded.size(); i++) mesh.uv2[i] = mesh.uv2[welded[i]];
+    if (!std::ranges::count(mesh.uv2, kInside)) std::ranges::fill(mesh.uv2, kInside);  // else it would fray away
+}
+
+}  // namespace game
