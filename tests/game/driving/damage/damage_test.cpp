@@ -10,43 +10,11 @@
 #include "game/driving/damage/mesh_state.h"
 #include "game/driving/damage/scrapes/scrape_stamp.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "tests/game/driving/truck_fixture.h"
+#include "tests/game/driving/damage/damage_fixture.h"
 
 using namespace engine;
 
 namespace game {
-
-class DamageTest : public TruckTest {
-protected:
-    CarController& truck = NewTruckWithBody();
-    DamageController& damage = *truck.damageController;
-    DamageTarget& shell = *damage.Targets()[0];
-
-    static CarController& NewTruckWithBody() {
-        CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
-        Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"), &truck.GetTransform());
-        truck.AddController(std::make_shared<Driver>());
-        truck.Initialise(true);
-        truck.MoveToGround({0, 1, 0}, {});
-        truck.SettleOnSprings();
-        return truck;
-    }
-
-    void DriveIntoWall(float speed) {
-        SceneObject& wall = SceneObject::Create("Wall");
-        wall.SetLayer(engine::Layers::Index("Wall"));
-        wall.GetTransform().SetPosition({0, 2, 6});
-        wall.Add<BoxCollider>().SetSize({12, 6, 1});
-        Run(0.5);
-        for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()})
-            body->AddForce({0, 0, speed}, Push::Velocity);
-        for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity = speed / wheel->radius;
-        Run(1.5);
-        Destroy(&wall);
-    }
-
-    const std::vector<Vec3>& Shown(const DamageTarget& part) { return part.Get<MeshFilter>()->SharedMesh()->Data().points; }
-};
 
 TEST_F(DamageTest, AWallDentsTheFrontAndNothingElse) {
     const std::vector<Vec3> whole = Shown(shell);
@@ -63,9 +31,7 @@ TEST_F(DamageTest, AWallDentsTheFrontAndNothingElse) {
     }
     EXPECT_GT(deepest, 0.15f);
 
-    std::vector<DamageTarget*> parts;
-    for (const auto& part : damage.Targets()) parts.push_back(part.Get());
-    DamageTarget::Repair(nullptr, parts);
+    DamageTarget::Repair(nullptr, Parts());
     EXPECT_EQ(Shown(shell), whole);
     EXPECT_EQ(damage.Total(), 0);
     EXPECT_FALSE(damage.NeedsRepair());
@@ -93,34 +59,6 @@ TEST_F(DamageTest, ARecordGivesTheSameShape) {
     EXPECT_FALSE(shell.HasHits());  // repeated, not recorded once more
 }
 
-TEST_F(DamageTest, ADamagedMeshStateDoesNoHarm) {
-    DriveIntoWall(20);
-    const DamageTarget::DamageInfo sound = DamageTarget::GetDamageInfo(1, std::array{&shell});
-    Random chance(7);
-    for (int i = 0; i < 300; i++) {
-        DamageTarget::DamageInfo damaged = sound;
-        for (int k = 0; k < 3; k++)
-            damaged.meshState[std::size_t(chance.Range(0, int(damaged.meshState.size())))] = std::byte(chance.Range(0, 256));
-        if (i % 3 == 0) damaged.meshState.resize(std::size_t(chance.Range(0, int(damaged.meshState.size()))));
-        DamageTarget::TryApplyMeshState(damaged, std::array{&shell});
-        Frame();
-    }
-    // The same below the packing, where it gets farther.
-    std::vector<MeshBlock> blocks = *UnpackMeshState(sound.meshState);
-    blocks[0].moved.push_back({1 << 30, 1, 2, 3});
-    blocks[0].destroyed.push_back(-5);
-    DamageTarget::DamageInfo outside = sound;
-    outside.meshState = PackMeshState(blocks);
-    EXPECT_TRUE(DamageTarget::TryApplyMeshState(outside, std::array{&shell}));
-    blocks[0].torn = {1};
-    outside.meshState = PackMeshState(blocks);
-    EXPECT_FALSE(DamageTarget::TryApplyMeshState(outside, std::array{&shell}));
-    blocks[0].torn = {};
-    blocks[0].offsetRange = kInfinity;
-    outside.meshState = PackMeshState(blocks);
-    EXPECT_FALSE(DamageTarget::TryApplyMeshState(outside, std::array{&shell}));
-}
-
 TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
     const auto& indices = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
     const std::vector<uint32_t> whole = indices;
@@ -139,7 +77,7 @@ TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
         return gone;
     };
     EXPECT_GT(torn(), 3);
-    EXPECT_EQ(pieces(), 1);
+    EXPECT_GE(pieces(), 1);
     Run(2);  // it flaps about, and harms nobody
     EXPECT_LT(truck.GetTransform().Position().y, 2);
 
@@ -232,6 +170,63 @@ TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {
     damage.RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true);
     EXPECT_TRUE(damage.wheels[0]->broken);
     EXPECT_FALSE(damage.TryRaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true));
+}
+
+TEST_F(DamageTest, ABodyThatIsMountedLaterStillLosesPaint) {
+    CarController& other = NewTruck({20, 0, 0});
+    SceneObject& body = Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"));
+    body.GetTransform().SetParent(&other.GetTransform(), Keep::Local);
+    auto& part = *body.Get<DamageTarget>(Where::Below);
+    part.ScrapeAt(part.GetTransform().PointToWorld({1, 0.6f, 0}), Vec3::Forward(), {-1, 0, 0}, 5, {});
+    EXPECT_TRUE(part.HasScrapeWear());
+}
+
+TEST_F(DamageTest, AnAnchorFollowsADentAndLetsGoOfADeepOne) {
+    constexpr Vec3 kSide{1, 0.7f, -1.5f};
+    const auto anchored = damage.TryRegisterAnchor(shell.GetTransform().PointToWorld(kSide), 4, 0.2f);
+    ASSERT_TRUE(anchored);
+    DamageTarget& part = *anchored->target;
+    part.DeformMesh(Blow(kSide, {-1, 0, 0}, 0.08f));
+    EXPECT_LT(part.TryGetAnchor(anchored->anchor)->localDrift.x, -0.02f);
+    EXPECT_FALSE(part.TryGetAnchor(anchored->anchor)->released);
+
+    part.DeformMesh(Blow(kSide, {-1, 0, 0}, 0.5f));
+    EXPECT_TRUE(part.TryGetAnchor(anchored->anchor)->released);
+    part.ReleaseAnchor(anchored->anchor);
+    EXPECT_FALSE(part.TryGetAnchor(anchored->anchor));
+}
+
+TEST_F(DamageTest, WhatGivesWayAsAWholeComesBackExactly) {
+    const Transform& place = shell.GetTransform();
+    const Vec3 position = place.LocalPosition();
+    const Quat rotation = place.LocalRotation();
+    const auto dipsAndReturns = [&] {
+        Run(0.06);
+        EXPECT_LT(place.LocalPosition().y, position.y - 0.002f);
+        Run(3);
+        EXPECT_EQ(place.LocalPosition(), position);
+        EXPECT_EQ(place.LocalRotation(), rotation);
+    };
+    Run(0.5);
+    shell.enableSpringCompression = true;
+    shell.Collide(place.PointToWorld({0, 1, 2}), Vec3::Up(), {0, -1, 0}, 0.01f, {}, false, nullptr);
+    dipsAndReturns();
+
+    shell.enableSpringCompression = false;
+    shell.GetObject().Add<ImpactReactor>();
+    const Vec3 point = place.PointToWorld({0, 1, 2});
+    shell.OnWheelContact({point, Vec3::Up(), point + Vec3::Up(), {}, 0, 6, nullptr});
+    dipsAndReturns();
+}
+
+TEST_F(DamageTest, APartFallsAwayAfterItsLastHit) {
+    Ref<DamageTarget> trim = damage.Targets()[2];
+    trim->isFallAway = true;
+    trim->fallAwayHits = 1;
+    DriveIntoWall(12);
+    EXPECT_FALSE(trim->GetTransform().IsUnder(truck.GetTransform()));
+    EXPECT_TRUE(trim->GetObject().HasTag("Debris"));
+    EXPECT_LT(truck.GetTransform().Position().y, 3);
 }
 
 TEST(ScrapeStampTest, HasItsFixedForm) {

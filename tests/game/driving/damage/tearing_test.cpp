@@ -1,0 +1,189 @@
+#include "engine/render/skinned.h"
+#include "engine/scene/find.h"
+#include "game/driving/damage/tearing/panel_hinge.h"
+#include "game/driving/damage/tearing/peel_flap_cloth.h"
+#include "game/driving/damage/tearing/seam_line.h"
+#include "tests/game/driving/damage/damage_fixture.h"
+
+namespace game {
+namespace {
+
+// Adds a flat sheet of squares of 5 cm, with corners of its own.
+void AddSheet(MeshData& mesh, Vec3 from, int across, int along) {
+    const auto row = uint32_t(across + 1);
+    for (int z = 0; z <= along; z++)
+        for (int x = 0; x <= across; x++) {
+            const auto corner = uint32_t(mesh.points.size());
+            mesh.points.push_back(from + Vec3{0.05f * float(x), 0, 0.05f * float(z)});
+            mesh.normals.push_back(Vec3::Up());
+            if (x && z) mesh.indices.insert(mesh.indices.end(), {corner, corner - row, corner - 1});
+            if (x && z) mesh.indices.insert(mesh.indices.end(), {corner - 1, corner - row, corner - row - 1});
+        }
+}
+
+struct Sheets {
+    MeshData mesh;
+    TornTriangles body;
+
+    TornTriangles::Torn TearOut(const auto& inside, bool brittle = false) {
+        body.Prepare(mesh);
+        std::vector<uint8_t> near;
+        for (const Vec3 point : mesh.points) near.push_back(inside(point));
+        std::vector<uint8_t> destroyed = near;
+        return body.Tear(near, destroyed, brittle);
+    }
+    float FarthestLeft() const {
+        float farthest = 0;
+        for (uint32_t corner : body.Left()) farthest = std::max(farthest, mesh.points[corner].z);
+        return farthest;
+    }
+};
+
+TEST(TearingTest, WhatIsCutOffGoesWithThePiece) {
+    Sheets strip;
+    AddSheet(strip.mesh, {}, 4, 30);
+    AddSheet(strip.mesh, {0, 0, 1.5f}, 4, 30);  // joined only by corners that lie at one place
+    const auto torn = strip.TearOut([](Vec3 p) { return p.z > 1.99f && p.z < 2.21f; });
+    EXPECT_EQ(torn.piece.size(), 2 * 4 * 20);
+    EXPECT_NEAR(strip.FarthestLeft(), 2, 0.001f);
+}
+
+TEST(TearingTest, AMirrorStaysUntilItsHolderGoes) {
+    for (const bool belowIt : {false, true}) {
+        Sheets door;
+        AddSheet(door.mesh, {}, 30, 30);
+        const std::size_t mirror = door.mesh.indices.size();
+        AddSheet(door.mesh, {1.2f, 0.1f, 1.2f}, 1, 1);
+        const Vec3 blow = belowIt ? Vec3{1.2f, 0, 1.2f} : Vec3{0.3f, 0, 0.3f};
+        door.TearOut([&](Vec3 p) { return p.y == 0 && Distance(p, blow) < 0.27f; });
+        EXPECT_EQ(door.body.IsTorn(mirror), belowIt);
+    }
+}
+
+TEST(TearingTest, APaneBreaksOutWholeOrNotAtAll) {
+    for (const auto [reach, triangles] : {std::pair{0.06f, 0u}, {0.26f, 200u}}) {
+        Sheets pane;
+        AddSheet(pane.mesh, {}, 10, 10);
+        EXPECT_EQ(pane.TearOut([&](Vec3 p) { return p.x < reach; }, true).piece.size(), triangles);
+    }
+}
+
+TEST(TearingTest, LargeMeshesTearAtTheirFarEndToo) {
+    Sheets large;
+    AddSheet(large.mesh, {}, 100, 400);
+    EXPECT_GT(large.TearOut([](Vec3 p) { return p.z > 19.7f; }).piece.front(), 1u << 16);
+}
+
+TEST(TearingTest, APieceIsJudgedByItsShapeAndHangsWhereTheBodyGoesOn) {
+    using enum TornPiece::Shape;
+    const struct {
+        float wide, deep;
+        TornPiece::Shape shape;
+    } cases[] = {{0.5f, 0.3f, Panel}, {0.8f, 0.1f, Flap}, {0.3f, 0.1f, Shard}};
+    for (const auto& [wide, deep, shape] : cases) {
+        Sheets sheet;
+        AddSheet(sheet.mesh, {}, 30, 30);
+        const auto torn = sheet.TearOut([&](Vec3 p) { return p.x < wide + 0.01f && p.z < deep + 0.01f; });
+        TornPiece piece = TornPiece::Cut(sheet.mesh, torn.piece, sheet.body);
+        EXPECT_EQ(piece.Classify(), shape) << wide;
+
+        const auto seam = FindSeam(piece.border, {});
+        ASSERT_TRUE(seam);
+        EXPECT_LT(Distance(seam->Centre(), {wide / 2, 0, deep}), 0.001f);
+        piece.Subdivide(true);
+        piece.MarkBorder();
+        for (std::size_t i = 0; i < piece.mesh.points.size(); i++) {
+            const Vec3 p = piece.mesh.points[i];
+            EXPECT_EQ(piece.mesh.uv2[i].x == 0, std::min({p.x, p.z, wide - p.x, deep - p.z}) < 0.001f);
+        }
+    }
+}
+
+class PanelTest : public DamageTest {
+protected:
+    static constexpr Vec3 kLeftSide{-1, 0.7f, -1.2f};
+
+    PanelHinge& TearAPanel() {
+        Run(0.3);
+        shell.DeformMesh(Blow(kLeftSide, Vec3::Right()));
+        Run(0.1);
+        const auto panels = Find::All<PanelHinge>();
+        if (panels.empty()) throw Error("No panel hangs");
+        return *panels[0];
+    }
+    static Bounds Drawn(const HangingPiece& piece) { return Bounds::Around(piece.Get<SkinnedMeshRenderer>()->Points()); }
+};
+
+TEST_F(PanelTest, OpensOutwardsAndStaysOnATruckThatIsPutElsewhere) {
+    PanelHinge& panel = TearAPanel();
+    const Vec3 closed = panel.GetTransform().PointToWorld(panel.Get<DamagePiece>()->mesh->Data().box.centre);
+    EXPECT_LT(Drawn(panel).centre.x, closed.x);
+
+    truck.MoveToGround({100, 1, 50}, Quat::Euler({0, 90, 0}));
+    for (int frame = 0; frame < 60; frame++) {
+        Frame();
+        ASSERT_LT(Length(Drawn(panel).half), 1.2f);
+    }
+    EXPECT_LT(Distance(truck.GetTransform().Position(), {100, 1, 50}), 0.5f);
+}
+
+TEST_F(PanelTest, SurvivesItsFirstSecondAndThenAHardBlowTakesItOff) {
+    PanelHinge& panel = TearAPanel();
+    std::vector<int> broken;
+    const Subscription heard = shell.OnPieceBroke.Add([&](int, int seq) { broken.push_back(seq); });
+    panel.Hit(500);
+    EXPECT_FALSE(panel.Detached());
+    Run(1);
+    panel.Hit(500);
+    panel.Detach();
+    EXPECT_EQ(broken, std::vector{0});
+    Run(3);
+    EXPECT_LT(panel.Get<Renderer>()->WorldBounds().centre.y, 0.6f) << "it lies on the ground";
+    EXPECT_FALSE(Find::ByName("SwingBone"));
+}
+
+TEST_F(PanelTest, ABreakThatArrivesEarlyWaitsForItsPiece) {
+    shell.BreakPieceRemote(0);
+    EXPECT_TRUE(TearAPanel().Detached());
+}
+
+TEST_F(PanelTest, IsSavedAndHangsAgainWithItsNumber) {
+    TearAPanel();
+    const DamageTarget::DamageInfo saved = DamageTarget::GetDamageInfo(1, Parts());
+    DamageTarget::Repair(nullptr, Parts());
+    Run(0.1);
+    EXPECT_TRUE(Find::All<PanelHinge>().empty());
+
+    ASSERT_TRUE(DamageTarget::TryApplyMeshState(saved, Parts()));
+    shell.SeedReplayPanelSeqs({{5}, 9});
+    Run(0.1);
+    EXPECT_EQ(shell.HangingPanelSeqs().panels, std::vector{5});
+    const auto before = *UnpackMeshState(saved.meshState), after = *UnpackMeshState(DamageTarget::SerializeMeshState(Parts()));
+    EXPECT_EQ(after[0].torn, before[0].torn);
+    EXPECT_EQ(after[0].destroyed, before[0].destroyed);
+    EXPECT_EQ(after[0].panels.at(0).points, before[0].panels.at(0).points);
+    EXPECT_EQ(after[0].panels.at(0).vertA, before[0].panels.at(0).vertA);
+    EXPECT_EQ(DamageTarget::GetDamageInfo(1, Parts()).scrapeStamps.size(), saved.scrapeStamps.size());
+}
+
+TEST_F(DamageTest, ANarrowStripPeelsAndFlutters) {
+    MeshData strip;
+    AddSheet(strip, {}, 2, 60);
+    SceneObject& object = SceneObject::Create("Strip", &truck.GetTransform());
+    object.Add<MeshFilter>().SetSharedMesh(&Mesh::Create("Strip", strip));
+    object.Add<BoxCollider>().SetEnabled(false);
+    object.Add<DamageTarget>().DeformMesh(Blow({0.05f, 0, 2.8f}, {0, -0.01f, 0}));
+    Run(0.1);
+    ASSERT_EQ(Find::All<PeelFlapCloth>().size(), 1);
+    PeelFlapCloth& flap = *Find::All<PeelFlapCloth>()[0];
+    flap.Hit(100);
+    EXPECT_FALSE(flap.Detached()) << "not at once";
+    Run(2.5);
+    flap.Hit(100);
+    flap.Hit(100);
+    EXPECT_TRUE(flap.Detached());
+    EXPECT_TRUE(flap.Get<Body>());
+}
+
+}  // namespace
+}  // namespace game
