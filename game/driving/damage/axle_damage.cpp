@@ -8,6 +8,7 @@
 #include "engine/physics/collider.h"
 #include "engine/physics/joint.h"
 #include "engine/physics/physics.h"
+#include "engine/physics/query.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
@@ -154,8 +155,8 @@ void DamageController::RecomposeAxle(int axle) {
     if (std::abs(sag.roll) < 0.01f && sag.drop <= 0.001f) {
         joint->SetAbout(Joint::X, roll);
         joint->SetAlong(Joint::Y, travel);
+        joint->SetAutoAnchor(original->autoAnchor);  // first: it takes the anchor from where the sagging axle is now
         joint->SetConnectedAnchor(original->connectedAnchor);
-        joint->SetAutoAnchor(original->autoAnchor);
         original.reset();
         return;
     }
@@ -179,7 +180,7 @@ static std::vector<Collider*> CollidersOf(const Body& body) {
     return own;
 }
 
-// They overlap when this begins, so they are pushed apart gently.
+// Colliders that lie within each other all the time are left alone: they would jack the truck up.
 void DamageController::UpdateAxleBodyContact(int axle, bool touches) {
     AxleContact& contact = _axleContact[std::size_t(axle)];
     Body *const body = AxleBody(axle), *const chassis = carController ? carController->chassis.Get() : nullptr;
@@ -195,6 +196,7 @@ void DamageController::UpdateAxleBodyContact(int axle, bool touches) {
     }
     for (Collider* below : CollidersOf(*body))
         for (Collider* above : CollidersOf(*chassis)) {
+            if (Physics::Overlapping(*below, *above)) continue;
             contact.pairs.push_back({below, above, Physics::Ignored(*below, *above)});
             Physics::Ignore(*below, *above, false);
         }

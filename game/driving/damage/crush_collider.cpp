@@ -73,7 +73,8 @@ static MeshData ColliderProxy(const MeshData& dense) {
         clusterOf[sorted[i].index] = uint32_t(proxy.points.size() - 1);
     }
     for (std::size_t i = 0; i + 2 < dense.indices.size(); i += 3) {
-        const uint32_t a = clusterOf[dense.indices[i]], b = clusterOf[dense.indices[i + 1]], c = clusterOf[dense.indices[i + 2]];
+        const uint32_t a = clusterOf[dense.indices[i]], b = clusterOf[dense.indices[i + 1]],
+                       c = clusterOf[dense.indices[i + 2]];
         if (a != b && b != c && c != a) proxy.indices.insert(proxy.indices.end(), {a, b, c});
     }
     return proxy;

@@ -57,7 +57,8 @@ std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Ve
     DamageTarget* nearest = nullptr;
     float least = kInfinity;
     for (DamageTarget* target : GetTransform().Root().GetAll<DamageTarget>(Where::Below, Inactive::Include))
-        if (const auto away = target->TryNearestVertexDistanceSqr(point); away && *away < least) nearest = target, least = *away;
+        if (const auto away = target->TryNearestVertexDistanceSqr(point); away && *away < least)
+            nearest = target, least = *away;
     const BodyAnchor anchor = nearest ? nearest->RegisterAnchor(point, samples, release) : BodyAnchor();
     if (!anchor.IsValid()) return {};
     return Anchored{nearest, anchor};

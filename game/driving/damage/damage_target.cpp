@@ -100,7 +100,8 @@ void DamageTarget::OnStart() {
 }
 
 void DamageTarget::OnDestroy() {
-    for (Object* own : std::initializer_list<Object*>{mesh.Get(), flexMaterial.Get(), _tornPieceMat.Get(), _scrapePaint.Get()})
+    for (Object* own :
+         std::initializer_list<Object*>{mesh.Get(), flexMaterial.Get(), _tornPieceMat.Get(), _scrapePaint.Get()})
         Destroy(own);
     for (const Ref<SceneObject>& piece : ownedObjects) Destroy(piece.Get());
 }

@@ -62,9 +62,9 @@ public:
     using Targets = std::span<DamageTarget* const>;
 
     // ---- Set by the template. Metres ----
-    Ref<engine::MeshFilter> meshFilter;      // else those of its own object
-    Ref<engine::MeshCollider> meshCollider;  // on its own object
-    bool ignoreMeshCol = false;              // it needs no mesh collider
+    Ref<engine::MeshFilter> meshFilter;         // else those of its own object
+    Ref<engine::MeshCollider> meshCollider;     // on its own object
+    bool ignoreMeshCol = false;                 // it needs no mesh collider
     std::vector<Ref<DamageTarget>> neighbours;  // hit along with it
 
     float maxDeform = 0.3f;       // how far a corner can be pushed in all
@@ -82,11 +82,12 @@ public:
 
     bool useFlex = false, useDecal = false;
     bool chassisDamage = false;  // wear goes into the alpha of the corners' colours instead of green
-    bool painted = false;  // the colours of its corners are for the eye. How it gives way: x of its second texture coordinates
+    bool painted =
+        false;  // the colours of its corners are for the eye. How it gives way: x of its second texture coordinates
 
-    bool usePieces = true;  // it can tear
-    float maxDamage = 2;    // beyond this a corner breaks
-    bool brittle = false;   // glass and trim: small things break out whole, and nothing hangs on
+    bool usePieces = true;    // it can tear
+    float maxDamage = 2;      // beyond this a corner breaks
+    bool brittle = false;     // glass and trim: small things break out whole, and nothing hangs on
     bool isFallAway = false;  // all of it hangs off after so many hits
     int fallAwayHits = 4;
 
@@ -115,9 +116,9 @@ public:
     engine::Event<int, engine::SceneObject&> OnPieceDetached;  // a piece that hung on, with its number
     engine::Event<int, int> OnPieceBroke;                      // the same, for peers and replays: InstanceID and number
     std::vector<Hit> hits;                                     // since the last repair
-    float ReplayClock = -1;            // in place of game time, while a replay repeats its hits
-    bool started = false;              // set up without a problem; else all below does nothing
-    Ref<DamageController> controller;  // hands on the collisions of its truck
+    float ReplayClock = -1;                                    // in place of game time, while a replay repeats its hits
+    bool started = false;                                      // set up without a problem; else all below does nothing
+    Ref<DamageController> controller;                          // hands on the collisions of its truck
 
     // ---- Questions ----
     float Total() const;                        // 0 to 1; not a number without a mesh

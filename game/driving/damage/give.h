@@ -28,8 +28,8 @@ private:
 class ImpactReactor final : public engine::Behaviour {
 public:
     // Shared by all, for tuning.
-    static inline float DipAmount = 0.02f, LeanAngle = 1.2f;     // metres, degrees
-    static inline float ReactSpeed = 14, SpringBackSpeed = 7;    // a second
+    static inline float DipAmount = 0.02f, LeanAngle = 1.2f;    // metres, degrees
+    static inline float ReactSpeed = 14, SpringBackSpeed = 7;   // a second
     static inline float LoadReference = 6, HoldWindow = 0.08f;  // the load that gives all of it; seconds
 
     void React(engine::Vec3 worldPoint, float force);

@@ -102,7 +102,8 @@ template <class A> void Fields(A& a, MeshBlock& b) {
     Counted(a, b.torn, 4);
     Counted(a, b.panels, 60);
     if constexpr (A::kReads)
-        if (b.panels.size() > kMostPanels || std::ranges::any_of(b.torn, [](int32_t at) { return at < 0 || at % 3; })) throw Damaged();
+        if (b.panels.size() > kMostPanels || std::ranges::any_of(b.torn, [](int32_t at) { return at < 0 || at % 3; }))
+            throw Damaged();
 }
 
 Bytes Deflate(Span data) {

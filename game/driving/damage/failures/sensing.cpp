@@ -98,7 +98,8 @@ void DamageController::OnWheelPartCollisionEnter(const Collision& collision) {
     const Layers& layers = Layers::Instance();
     const int layer = collision.other.GetObject().Layer();
     const Vec3 centre = wheel.GetTransform().Position();
-    const Vec3 inwards = Normalise(carController->GetTransform().Position() - centre);
+    const Vec3 right = carController->GetTransform().Right();
+    const Vec3 inwards = Dot(right, carController->GetTransform().Position() - centre) < 0 ? -right : right;
     const bool onTyre = Dot(inwards, point - centre) <= std::max(0.65f * wheel.width, 0.35f);
     if (!onTyre) {
         if ((layers.ground | layers.wall | engine::Layers::Mask({"Backflip"})) >> layer & 1)

@@ -20,7 +20,7 @@ namespace game {
 namespace {
 
 constexpr std::size_t kMaxRecordedStamps = 512, kForgotten = 64;
-constexpr std::size_t kStampsAFrame = 48;  // a truck that comes with many gets them bit by bit
+constexpr std::size_t kStampsAFrame = 16;           // a truck that comes with many gets them bit by bit
 constexpr int kPaintSize = 64, kDepositSize = 256;  // texels
 
 const Property kMask{"_ScrapeMaskRT"}, kDeposit{"_ScrapeDepositRT"}, kPaint{"_MainTex"}, kBrush{"_BrushTex"};
@@ -190,8 +190,8 @@ void ScrapePaintMask::EnqueueHoleBlob(Vec3 center, Vec3 normal, float radius, fl
     hole.chip = hole.hole = true;
     hole.toSnapshot = piece;
     hole.meshOverride = piece;
-    Mark(_meshFilter->GetTransform().PointToLocal(center), {}, normal, {{radius, radius}, {radius, radius}, {amount, amount}},
-         hole);
+    Mark(_meshFilter->GetTransform().PointToLocal(center), {}, normal,
+         {{radius, radius}, {radius, radius}, {amount, amount}}, hole);
 }
 
 void ScrapePaintMask::SnapshotForPiece() {
@@ -232,9 +232,33 @@ void ScrapePaintMask::OnLateUpdate() {
     if (!_queue.empty()) DrawQueue();
 }
 
+static Bounds BoxOf(const ScrapeStamp& stamp) {
+    return {stamp.center, Vec3::One() * (1.2f * std::max(stamp.halfLen, stamp.halfWidth))};
+}
+
+static void ForTrianglesIn(const Bounds& box, std::span<const Vec3> points, std::span<const uint32_t> indices,
+                           const auto& take) {
+    const Vec3 low = box.Min(), high = box.Max();
+    for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
+        const Vec3 a = points[indices[i]], b = points[indices[i + 1]], c = points[indices[i + 2]];
+        const auto beside = [&](float Vec3::* axis) {
+            return std::max({a.*axis, b.*axis, c.*axis}) < low.*axis || std::min({a.*axis, b.*axis, c.*axis}) > high.*axis;
+        };
+        if (!beside(&Vec3::z) && !beside(&Vec3::x) && !beside(&Vec3::y) && indices[i] != indices[i + 1])
+            take(indices.subspan(i, 3));
+    }
+}
+
 void ScrapePaintMask::DrawQueue() {
     if (!_rt || !_meshFilter || !_meshFilter->SharedMesh()) return _queue.clear();
     const std::span now = std::span(_queue).first(std::min(_queue.size(), kStampsAFrame));
+    Bounds all = BoxOf(now[0]);
+    for (const ScrapeStamp& stamp : now) all.Include(BoxOf(stamp));
+    _nearby.clear();
+    if (const MeshData& body = _meshFilter->SharedMesh()->Data(); body.points.size() == _shape.size())
+        ForTrianglesIn(all, _shape, body.indices,
+                       [&](auto corners) { _nearby.insert(_nearby.end(), corners.begin(), corners.end()); });
+
     MeshData& patches = _patches->Edit(Channels::All);
     patches.points.clear(), patches.normals.clear(), patches.uv.clear(), patches.indices.clear(), patches.parts.clear();
     for (const ScrapeStamp& stamp : now) CutPatch(stamp, patches);
@@ -259,17 +283,7 @@ void ScrapePaintMask::CutPatch(const ScrapeStamp& stamp, MeshData& into) {
     const MeshData& from = mesh->Data();
     const std::span<const Vec3> points = stamp.toSnapshot ? from.points : _shape;
     if (from.uv.size() != points.size() || from.normals.size() != points.size()) return;
-
-    const Vec3 reach = Vec3::One() * (1.5f * std::max(stamp.halfLen, stamp.halfWidth));
-    const Vec3 low = stamp.center - reach, high = stamp.center + reach;
-    _sides.resize(points.size());
-    std::ranges::transform(points, _sides.begin(), [&](Vec3 p) {
-        return (p.x < low.x) | (p.y < low.y) << 1 | (p.z < low.z) << 2 | (p.x > high.x) << 3 | (p.y > high.y) << 4 |
-               (p.z > high.z) << 5;
-    });
-    for (std::size_t i = 0; i + 2 < from.indices.size(); i += 3) {
-        const std::span corners(&from.indices[i], 3);
-        if (_sides[corners[0]] & _sides[corners[1]] & _sides[corners[2]] || corners[0] == corners[1]) continue;
+    ForTrianglesIn(BoxOf(stamp), points, stamp.toSnapshot ? from.indices : _nearby, [&](std::span<const uint32_t> corners) {
         for (uint32_t corner : corners) {
             into.indices.push_back(uint32_t(into.points.size()));
             into.points.push_back(points[corner]);
@@ -277,7 +291,7 @@ void ScrapePaintMask::CutPatch(const ScrapeStamp& stamp, MeshData& into) {
             into.uv.push_back(from.uv[corner]);
         }
         part.count += 3;
-    }
+    });
 }
 
 void ScrapePaintMask::Draw(const ScrapeStamp& stamp, int patch) {

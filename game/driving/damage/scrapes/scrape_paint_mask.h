@@ -36,7 +36,7 @@ public:
     // Eats a ragged hole into the body, or with the mesh of a torn piece into that.
     void EnqueueHoleBlob(Vec3 center, Vec3 normal, float radius, float amount, const engine::Mesh* piece);
 
-    void SnapshotForPiece();                    // pieces take along the scrapes so far, but not the holes that they leave
+    void SnapshotForPiece();                   // pieces take along the scrapes so far, but not the holes that they leave
     const engine::Texture& PieceMask() const;  // black before the first snapshot
 
     bool HasStamps() const { return !_recorded.empty(); }
@@ -46,7 +46,7 @@ public:
     engine::Bytes SerializeRecentStamps(int count) const;
     void ReplayStamps(engine::Span);
     engine::Colour AveragePaintColor() const { return averagePaint; }  // transparent until it is known
-    engine::Colour PaintColorAt(engine::Vec2 uv);                       // the same
+    engine::Colour PaintColorAt(engine::Vec2 uv);                      // the same
 
     void OnLateUpdate() override;
     void OnDestroy() override;
@@ -76,7 +76,7 @@ private:
     engine::Ref<engine::RenderTexture> _rt, _depositRT, _pieceMask;
     std::span<const Vec3> _shape;
     engine::Ref<engine::Mesh> _patches;  // of the stamps that are being drawn: a part for each
-    std::vector<uint8_t> _sides;         // of each corner: beyond which sides of a stamp it lies
+    std::vector<uint32_t> _nearby;       // the triangles of the body below all of them
     engine::Values _mpb;
     engine::Ref<const engine::Texture> _paintSourceRef;
     std::vector<engine::Colour32> _paintCache;

@@ -36,7 +36,8 @@ struct Blob {
 std::vector<Blob> AlongTheTear(const TornPiece& piece, const Spared& spared) {
     std::vector<Blob> blobs;
     for (const TornPiece::Edge& edge : piece.border) {
-        const int steps = edge.onBody ? std::clamp(TruncateToInt(std::ceil(Distance(edge.a, edge.b) / kBorderBlob)), 1, 4) : 0;
+        const int steps =
+            edge.onBody ? std::clamp(TruncateToInt(std::ceil(Distance(edge.a, edge.b) / kBorderBlob)), 1, 4) : 0;
         for (int i = 0; i < steps && blobs.size() < kMostBorderBlobs; i++) {
             const Vec3 point = Lerp(edge.a, edge.b, float(i) / float(steps));
             if (!spared.Holds(point, 0.12f)) blobs.push_back({point, edge.normal});

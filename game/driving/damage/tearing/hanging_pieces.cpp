@@ -139,7 +139,8 @@ void DamageTarget::RecreateHangingPanel(PendingPanel pending) {
     UpdateSeamAnchors(false);
 }
 
-void DamageTarget::HangPanel(DamagePiece& piece, Vec3 seam, Vec3 axis, Vec3 bulk, std::optional<SeamAnchor> anchor, int seq) {
+void DamageTarget::HangPanel(DamagePiece& piece, Vec3 seam, Vec3 axis, Vec3 bulk, std::optional<SeamAnchor> anchor,
+                             int seq) {
     piece.GetTransform().SetParent(&body->GetTransform(), Keep::World);
     auto& hinge = piece.GetObject().Add<PanelHinge>();
     hinge.Init({seam, axis, bulk}, Random::Shared().Range(2, 4));

@@ -19,7 +19,7 @@ namespace game {
 
 static constexpr float ChainMinSpan = 0.35f;  // metres: longer panels bend in their middle too
 static constexpr float kAjar = 12;            // degrees at which the spring holds it
-static constexpr float kLeftBehind = 0.4f;  // metres; no joint stretches so far
+static constexpr float kLeftBehind = 0.4f;    // metres; no joint stretches so far
 
 static float Chance(float low, float high) { return Random::Shared().Range(low, high); }
 
@@ -148,7 +148,8 @@ void PanelHinge::OnRespawn(Vec3 oldPivot, Vec3 newPivot, Quat deltaRot) {
 // Whoever puts the truck elsewhere without a word leaves the bones behind, and the panel would stretch across the arena.
 void PanelHinge::CatchUp() {
     const Transform& panel = GetTransform();
-    if (!_swing.body || Distance(_swing.body->GetTransform().Position(), panel.PointToWorld(_seam.point)) < kLeftBehind) return;
+    if (!_swing.body || Distance(_swing.body->GetTransform().Position(), panel.PointToWorld(_seam.point)) < kLeftBehind)
+        return;
     for (const Bone* bone : {&_swing, &_tip}) {
         if (!bone->body) continue;
         bone->body->GetTransform().SetPose(panel.PointToWorld(_seam.point + _bendDir * bone->from), panel.Rotation());

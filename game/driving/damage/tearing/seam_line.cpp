@@ -10,7 +10,7 @@ namespace {
 
 using Edge = TornPiece::Edge;
 
-constexpr float SeamAngleCos = 0.78f;                     // a run turns less than this from edge to edge
+constexpr float SeamAngleCos = 0.78f;                    // a run turns less than this from edge to edge
 constexpr float kLongestRun = 1.1f, kTrimReach = 0.12f;  // metres
 constexpr float kTrimPenalty = 0.35f;
 

@@ -120,8 +120,7 @@ void DamageTarget::BuildOldestTear() {
     _pendingTears.pop_front();
     using enum TornPiece::Shape;
     const TornPiece::Shape shape = tear.island || brittle ? Shard : tear.piece.Classify();
-    const bool hangs =
-        shape != Shard && PiecesCanHang() && std::ranges::any_of(tear.piece.border, &TornPiece::Edge::onBody);
+    const bool hangs = shape != Shard && PiecesCanHang() && std::ranges::any_of(tear.piece.border, &TornPiece::Edge::onBody);
     if (hangs) tear.piece.Subdivide(shape == Panel);
     if (!brittle) tear.piece.MarkBorder();
     const auto seam = hangs && shape == Panel ? FindSeam(tear.piece.border, FactoryTrim()) : std::nullopt;

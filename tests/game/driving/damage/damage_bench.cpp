@@ -1,5 +1,7 @@
 #include <benchmark/benchmark.h>
 
+#include <thread>
+
 #include "engine/assets/assets.h"
 #include "engine/core/loop.h"
 #include "engine/physics/body.h"
@@ -33,6 +35,8 @@ void HeavyHit(benchmark::State& state) {
             body = &engine::Instantiate(original);
             body->Add<engine::Body>().SetKinematic(true);
             Wreck::Frame();
+            for (DamageTarget* part : body->GetAll<DamageTarget>(engine::Where::Below)) part->RegisterAnchor({}, 1, 1);
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));  // as a truck is prepared long before it crashes
         }
         const auto parts = body->GetAll<DamageTarget>(engine::Where::Below);
         for (DamageTarget* part : parts) part->RestoreTarget();

@@ -98,6 +98,7 @@ TEST_F(SensingTest, ACollapsedAxleCarriesTheChassisQuietly) {
     damage.SetAxleSag(Id::Suspension, 0, 0, 1);
     Run(4);
     EXPECT_LT(Length(truck.chassis->Velocity()), 0.3f);
+    EXPECT_LE(truck.GetTransform().Position().y, height);
     damage.ClearAxleSag(Id::Suspension);
     Run(3);
     EXPECT_NEAR(truck.GetTransform().Position().y, height, 0.03f);

@@ -158,7 +158,8 @@ TEST_F(PanelTest, IsSavedAndHangsAgainWithItsNumber) {
     shell.SeedReplayPanelSeqs({{5}, 9});
     Run(0.1);
     EXPECT_EQ(shell.HangingPanelSeqs().panels, std::vector{5});
-    const auto before = *UnpackMeshState(saved.meshState), after = *UnpackMeshState(DamageTarget::SerializeMeshState(Parts()));
+    const auto before = *UnpackMeshState(saved.meshState),
+               after = *UnpackMeshState(DamageTarget::SerializeMeshState(Parts()));
     EXPECT_EQ(after[0].torn, before[0].torn);
     EXPECT_EQ(after[0].destroyed, before[0].destroyed);
     EXPECT_EQ(after[0].panels.at(0).points, before[0].panels.at(0).points);
