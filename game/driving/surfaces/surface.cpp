@@ -13,6 +13,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/driving/surfaces/wet_zone.h"
 
 using namespace engine;
 
@@ -139,19 +140,21 @@ Texture* SurfaceTypes::ContactTexture(const Collider* collider, int subMesh) {
     return material && material->Has(kMainTex) ? material->Get<Texture*>(kMainTex) : nullptr;
 }
 
-bool SurfaceTypes::TryGroundTint(const Collider* collider, Colour& tint) {
+Colour SurfaceTypes::TintOf(const Texture& texture) {
     static std::map<int, Colour> known;  // by the texture's instance id, which is never used again
-    tint = {1, 1, 1, 1};
-    const Texture* texture = ContactTexture(collider, 0);
-    if (!texture) return false;
-    const auto [place, fresh] = known.try_emplace(texture->InstanceId());
-    if (fresh) place->second = SampleAverage(*texture);
-    tint = place->second;
-    return tint.a > 0;
+    const auto [place, fresh] = known.try_emplace(texture.InstanceId());
+    if (fresh) place->second = SampleAverage(texture);
+    return place->second;
 }
 
-float SurfaceTypes::WetnessAt(const SurfaceData& data, Vec3) {
-    return data.IsHard() || data.particleType == Particle::None ? 0 : Clamp01(data.wetness);
+bool SurfaceTypes::TryGroundTint(const Collider* collider, Colour& tint) {
+    const Texture* texture = ContactTexture(collider, 0);
+    tint = texture ? TintOf(*texture) : Colour::White();
+    return texture && tint.a > 0;
+}
+
+float SurfaceTypes::WetnessAt(const SurfaceData& data, Vec3 point) {
+    return data.IsHard() || data.particleType == Particle::None ? 0 : Clamp01(std::max(data.wetness, WetZone::Sample(point)));
 }
 
 // ---- Types

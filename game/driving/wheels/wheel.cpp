@@ -16,6 +16,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/effects/dust_disturber.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/shell/layers.h"
@@ -28,7 +29,7 @@ static constexpr const char* WHEEL_MODE_KEY = "WHEEL_MODE_KEY";
 static constexpr int kTyreOffLayer = 20;
 static constexpr float kSpinUnit = 36;  // degrees in one unit of `rotation`
 
-static std::string_view NameOf(WheelPos position) {
+std::string_view NameOf(WheelPos position) {
     static constexpr std::string_view names[] = {"SELECT_WHEEL_POSITION", "FRONT_LEFT", "FRONT_RIGHT", "REAR_LEFT",
                                                  "REAR_RIGHT"};
     return names[int(position)];
@@ -47,6 +48,7 @@ void Wheel::Initialise(Body* rigidBody, bool) {
     CalculateAxleColliderSize();
     if (tireOffCollider) tireOffCollider->GetObject().SetLayer(kTyreOffLayer);
     if (CarController* owner = Get<CarController>(Where::Above, Inactive::Include)) carController = owner;
+    if (carController) carController->GetObject().GetOrAdd<DustDisturber>();
     sign = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
     layerMask = Layers::Instance().ground;
     if (!model) {

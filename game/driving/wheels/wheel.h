@@ -3,8 +3,11 @@
 #include <array>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "engine/core/colour.h"
+#include "engine/core/event.h"
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
@@ -29,11 +32,12 @@ struct TireRateData;
 
 enum class WheelPos { SELECT_WHEEL_POSITION, FRONT_LEFT, FRONT_RIGHT, REAR_LEFT, REAR_RIGHT };
 void Describe(engine::Type<WheelPos>&);
+std::string_view NameOf(WheelPos);
 
 // One wheel of a truck. In each physics step it feels for the ground with a fan of rays, works out what tyre, suspension
 // and road do there, and pushes its body with the sum, at the hub.
 // Metres, m/s, newtons, rad/s; angles in degrees. Source files: wheel.cpp (life and shape), wheel_contact.cpp (rays and
-// suspension), wheel_tyre.cpp (grip and spin), wheel_dust.cpp (what it throws up and carries along).
+// suspension), wheel_tyre.cpp (grip and spin), wheel_dust.cpp (what it throws up and carries along), wheel_clouds.cpp (the same at high detail, and mud).
 class Wheel : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -130,6 +134,7 @@ public:
     void Reset();  // after a respawn
     bool Started() const { return started; }
     void ToggleWheelPhysics(bool useNew) { ALTERNATVE_PHYSICS = useNew; }
+    static inline constinit engine::Event<bool> OnWheelPhysicsToggle;  // the options raise it, for all wheels
 
     // ---- Shape, for the garage ----
     void SetAxleWidth(float multiplier);
@@ -151,6 +156,7 @@ public:
     bool GroundTakesSkidmarks() const { return groundData->takesSkidmarks; }
     bool GroundIsHard() const { return groundData->particleType == SurfaceParticle::TireSmoke; }
     float GroundWetness() const { return groundWetness; }
+    bool GroundIsMuddy() const { return groundWetness > groundData->clodWetness; }
     float EdgeContact() const;  // how far the ground leans towards the outer side
     engine::Transform* ModelTransform() const { return modelTransform.Get(); }
 
@@ -158,6 +164,7 @@ public:
     void AdvanceSurfacePickup(float seconds);  // the tread takes soil along, and leaves it on hard ground
     float CarriedLift() const;                 // how much lighter than the ground that soil is, -1 to 1
     engine::Colour GroundMarkTint() const;
+    void ReplayDust(float intensity, float roadSpeed);  // for a wheel that a replay moves
 
     // ---- Tyre ----
     void LoadTiresData(const std::string& tires);  // the set of its axle; the name does not matter
@@ -165,6 +172,8 @@ public:
     void RefreshWheelCenter();
 
     void OnAwake() override;
+    void OnEnable() override { OnWheelPhysicsToggle.Add(this, &Wheel::ToggleWheelPhysics); }
+    void OnDisable() override { OnWheelPhysicsToggle.Remove(this, &Wheel::ToggleWheelPhysics); }
     void OnDestroy() override;
     void OnPhysics() override;
     void OnUpdate() override;
@@ -209,6 +218,8 @@ private:
     void SpinAgainst(float torque, float reaction, float friction);
 
     // Dust
+    static constexpr float kLeastDust = 0.08f;  // intensity
+    static float Standing(float roadSpeed) { return 1 - engine::Clamp01(std::abs(roadSpeed) * 0.125f); }
     struct RaisedDust {
         float amount;
         bool inContact;
@@ -219,6 +230,10 @@ private:
     RaisedDust FindRaisedDust() const;
     float ChurnedDust() const;
     void EmitDust();
+    void EmitParticleDust(float standing, engine::Colour);
+    void EmitVolumetricDust(float intensity, float standing, engine::Colour);
+    void EnsureMudSplash();
+    void UpdateMudSplash();
     void SprayInBends();
     void EmitDirtSpray(Vec3 side, float power);
     void EmitLandingDust(float impact);
@@ -227,6 +242,7 @@ private:
     void RefreshGroundColor();
     engine::Colour LitGroundColor() const;
     engine::Colour ParticleColor() const;
+    engine::Colour DustColor() const;  // the same, as thick as the dust is
 
     // Shape
     void CalculateAxleColliderSize();
@@ -273,8 +289,18 @@ private:
     engine::Colour dustLightTint = engine::Colour::White(), sceneHaze{0.55f, 0.42f, 0.3f};
     Ref<engine::Collider> tintedCollider;      // what the next one was looked up for
     std::optional<engine::Colour> groundTint;  // of its picture, if it has one
-    float sprayAccum = 0;                      // the part of a particle that is still owed
+    double lastEmitTime = 0;
+    float volumetricAccum = 0, sprayAccum = 0;                      // the part of a particle that is still owed
     engine::Colour carriedSurface = engine::Colour::White();
+
+    struct SplashPart {
+        Ref<engine::ParticleSystem> system;
+        engine::Vec2 speed, size, life;  // least and most, as loaded
+    };
+    Ref<engine::Transform> splashRoot;
+    std::vector<SplashPart> splashParts;
+    bool splashLoaded = false;
+    double lastSplashTime = -1;
 
     // The tyre's state
     TyreCoefficients coefficients;

@@ -11,6 +11,7 @@
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/effects/volumetric_dust.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/rendering/skidmarks.h"
@@ -22,7 +23,7 @@ namespace {
 
 constexpr int kLooseGround = 10;                                 // the layer that gives dust
 constexpr float PickupRevolutions = 1.5f, ScrubRevolutions = 6;  // until the tread is full, and clean again
-constexpr float kLeastDust = 0.08f, kFade = 0.1f;                // intensity; what it loses in a tick of 0.1 s
+constexpr float kFade = 0.1f;  // intensity that is lost in a tick of 0.1 s
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr Colour kDamageSmoke{0.12f, 0.12f, 0.13f}, DustTan{0.55f, 0.42f, 0.3f};
 
@@ -57,6 +58,7 @@ void Wheel::EnsureFrontDust() {
         const Transform& from = other->dust->GetTransform();
         SceneObject& copy = Instantiate(other->dust->GetObject(), &GetTransform());
         copy.GetTransform().SetLocalPose(from.LocalPosition(), from.LocalRotation());
+        copy.SetName("Particle System " + std::string(NameOf(wheelPos)));
         dust = copy.Get<ParticleSystem>();
         return;
     }
@@ -113,10 +115,13 @@ Colour Wheel::LitGroundColor() const {
 
 Colour Wheel::ParticleColor() const { return GroundIsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze, 0.15f); }
 
+Colour Wheel::DustColor() const { return ParticleColor().WithAlpha((0.65f * dustIntensity + 0.35f) * groundColor.a); }
+
 // ---- Dust, ten times a second
 
 void Wheel::CalcSkidmarks() {
     if (broken || noEmission) return CancelCalls();
+    UpdateMudSplash();
     auto [amount, inContact] = FindRaisedDust();
     if (damageDustIntensity > 0 && body) {
         const float speed = rimRide ? std::abs(angularVelocity) * std::max(rimRadius, 0.1f) : Length(body->Velocity());
@@ -154,18 +159,25 @@ float Wheel::ChurnedDust() const {
 }
 
 void Wheel::EmitDust() {
-    if (!dust) return;
-    ParticleSettings& s = dust->Settings();
-    s.emits = dustIntensity >= kLeastDust;
-    s.orbit = 0;
-    s.maxSpeed = 2.5f;
-    if (!s.emits) return;
-
+    if (dust) {
+        ParticleSettings& s = dust->Settings();
+        s.emits = false;
+        s.orbit = 0;
+        s.maxSpeed = 2.5f;
+    }
+    if (dustIntensity < kLeastDust) return;
     RefreshGroundColor();
-    const float standing = 1 - Clamp01(std::abs(wheelRoadVelo) * 0.125f), turning = wheelTireVelo / std::max(radius, 0.01f);
     const bool smokes = damageDustIntensity > 0 && !rimRide;
-    s.colour = smokes ? kDamageSmoke.WithAlpha(groundColor.a)
-                      : ParticleColor().WithAlpha((0.65f * dustIntensity + 0.35f) * groundColor.a);
+    const Colour colour = smokes ? kDamageSmoke.WithAlpha(groundColor.a) : DustColor();
+    if (VolumetricWheelDust::Active()) EmitVolumetricDust(dustIntensity, Standing(wheelRoadVelo), colour);
+    else if (dust && (smokes || !GroundIsMuddy())) EmitParticleDust(Standing(wheelRoadVelo), colour);
+}
+
+void Wheel::EmitParticleDust(float standing, Colour colour) {
+    ParticleSettings& s = dust->Settings();
+    const float turning = wheelTireVelo / std::max(radius, 0.01f);
+    s.emits = true;
+    s.colour = colour;
     s.rate = dustIntensity * 6 * dustBaseRate;
     s.ratePerMetre = dustIntensity * 6;
     s.size = (1 + 1.2f * dustIntensity) * dustBaseSize;
@@ -185,15 +197,14 @@ void Wheel::EmitDust() {
 // Wheels that turn at speed shovel dirt aside.
 void Wheel::SprayInBends() {
     const float steered = std::abs(carController->steering), speed = Length(body->Velocity());
-    if (!dust || steered <= 0.2f || speed <= 2) return;
+    if (steered <= 0.2f || speed <= 2) return;
     const bool slides = std::abs(wheelRoadVeloLat) > 0.5f;
     const float way = slides ? std::copysign(1.f, wheelRoadVeloLat) : carController->steering >= 0 ? -1.f : 1.f;
     EmitDirtSpray(Normalise(rightNormal) * way, steered * Clamp01(speed / 10));
 }
 
 void Wheel::EmitDirtSpray(Vec3 side, float power) {
-    if (GroundIsHard() || groundData->particleType == SurfaceParticle::None || groundWetness > groundData->clodWetness)
-        return;
+    if (GroundIsHard() || groundData->particleType == SurfaceParticle::None || GroundIsMuddy()) return;
     sprayAccum += (7 * power + 4) * 0.1f;
     const int count = int(sprayAccum);
     sprayAccum -= float(count);
@@ -202,24 +213,25 @@ void Wheel::EmitDirtSpray(Vec3 side, float power) {
     RefreshGroundColor();
     Random& dice = Random::Shared();
     const Vec3 ahead = Flat(body->Velocity()), up = Vec3::Up();
-    const Colour colour = ParticleColor().WithAlpha(0.2f * power + 0.24f);
+    const bool pooled = VolumetricWheelDust::Active(), grass = groundData->particleType == SurfaceParticle::Grass;
     for (int i = 0; i < count; i++) {
         const float high = float(dice.Share()), throws = 1.6f * power + 1.2f;
         const Vec3 out = Quat::AngleAxis(dice.Range(-16.f, 16.f), up) * side;
-        dust->Emit({.place = GetTransform().Position() + side * (0.5f * radius) - up * (0.55f * radius) +
-                             out * (radius * dice.Range(0.f, 0.35f)) + up * (high * radius * 0.3f),
-                    .velocity = out * (throws * (1.05f - 0.35f * high) * dice.Range(0.9f, 1.1f)) -
-                                ahead * (0.4f * dice.Range(0.85f, 1.15f)) +
-                                up * (throws * (0.8f * high + 0.45f) * dice.Range(0.9f, 1.1f)),
-                    .colour = colour,
-                    .size = (power + 0.75f) * radius,
-                    .life = 1.2f * power + 1});
+        const Vec3 place = GetTransform().Position() + side * (0.5f * radius) - up * (0.55f * radius) +
+                           out * (radius * dice.Range(0.f, 0.35f)) + up * (high * radius * 0.3f);
+        const Vec3 velocity = out * (throws * (1.05f - 0.35f * high) * dice.Range(0.9f, 1.1f)) -
+                              ahead * (0.4f * dice.Range(0.85f, 1.15f)) + up * (throws * (0.8f * high + 0.45f) * dice.Range(0.9f, 1.1f));
+        const float size = (power + 0.75f) * radius, life = 1.2f * power + 1, alpha = 0.1f * power + 0.12f;
+        if (pooled && grass) VolumetricWheelDust::EmitGrass({place, velocity, 0.35f * radius, 0, life, 1, ParticleColor()});
+        else if (pooled) VolumetricWheelDust::EmitChunk({place, velocity, size, 0.3f, life, alpha, ParticleColor()});
+        else if (dust) dust->Emit({place, velocity, ParticleColor().WithAlpha(alpha * VolumetricWheelDust::ALPHA_BOOST), size, life});
     }
 }
 
 // ---- Bursts
 
-bool Wheel::CanBurst() const { return dust && dustBaseLifetime > 0 && HitLayerContains(kLooseGround); }
+// By the last ground it met, since no ray meets any when it leaves a ramp.
+bool Wheel::CanBurst() const { return dust && dustBaseLifetime > 0 && hitDownLayer == kLooseGround; }
 
 void Wheel::EmitLandingDust(float impact) {
     RefreshGroundColor();
@@ -228,6 +240,11 @@ void Wheel::EmitLandingDust(float impact) {
     const Colour colour = LitGroundColor().WithAlpha((0.5f * impact + 0.4f) * groundColor.a);
     for (int i = 0; i < int(4 * impact + 2); i++) {
         const float way = dice.Range(0.f, kTurn), speed = 3.5f * impact * float(dice.Share()) + 1.5f;
+        if (VolumetricWheelDust::Active()) {
+            const Vec3 out = Vec3{std::cos(way), 0.1f, std::sin(way)} * (2 * impact + 1.2f);
+            VolumetricWheelDust::Emit({centre, out, (0.2f * impact + 0.18f) * radius, 2, 1, 0.35f * impact + 0.25f, ParticleColor()});
+            continue;
+        }
         dust->Emit({.place = centre,
                     .velocity = Vec3{std::cos(way), 0.12f, std::sin(way)} * speed,
                     .colour = colour,
@@ -241,6 +258,16 @@ void Wheel::EmitRampOffDust(float strength) {
     Random& dice = Random::Shared();
     const Vec3 centre = GetTransform().Position() - Vec3::Up() * (0.6f * radius), back = -Normalise(Flat(body->Velocity()));
     const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
+    if (VolumetricWheelDust::Active()) {
+        for (int i = 0; i < int(4 * strength) + 2; i++)
+            VolumetricWheelDust::Emit({.position = centre + Vec3{dice.Range(-0.3f, 0.3f), dice.Range(0.f, 0.3f), dice.Range(-0.3f, 0.3f)},
+                                       .velocity = velocity + dice.InSphere() * 1.2f,
+                                       .size = (0.7f * strength + 0.7f) * radius,
+                                       .growth = 3,
+                                       .life = strength + 1.2f,
+                                       .color = ParticleColor()});
+        return;
+    }
     for (int i = 0; i < int(20 * strength) + 8; i++)
         dust->Emit({.place = centre,
                     .velocity = velocity + dice.InSphere() * 1.5f,

@@ -12,6 +12,7 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/camera_static.h"
+#include "game/driving/effects/volumetric_dust.h"
 #include "game/shell/layers.h"
 #include "game/shell/quality.h"
 
@@ -30,6 +31,7 @@ template <class T> static T& Create(std::string name, Transform* parent = nullpt
     T& camera = object.Add<T>();
     camera.selectedCamera->SetMask(Layers::Instance().gameCameras);
     camera.selectedCamera->SetCullDistances(Quality::GetLayerCullDistances());
+    VolumetricWheelDust::EquipCamera(*camera.selectedCamera);
     camera.Show(false);
     return camera;
 }

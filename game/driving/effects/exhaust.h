@@ -1,0 +1,76 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class ParticleSystem;
+}
+
+namespace game {
+
+class TruckEngine;
+
+// The smoke of a truck's pipes: a haze at idle, thicker and faster with the engine's work, black when it is hurt.
+// What the template gives its systems is the look at full rate.
+class ExhaustSmoke final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    std::vector<Ref<engine::ParticleSystem>> _smokeParticleSystems;
+    float _idleEmissionMultiplier = 0.05f, _idleSpeedMultiplier = 0.15f, _idleSizeMultiplier = 0.4f, _idleAlpha = 0.15f;
+    float _idleLifetimeMultiplier = 3, _maxLifetimeMultiplier = 1.5f, _velocityDampen = 0.8f;
+
+    // Only one puff each time the rate rises through the threshold.
+    bool _revBurstOnly = false;
+    float _revBurstThreshold = 0.2f, _revBurstDuration = 1.2f;
+
+    void SetTruckEngine(TruckEngine*);  // none: the one above
+    void SetDamageSmoke(float severity);
+    void EmitBoost(float rate, float duration);  // whatever the engine does
+    void SetSmokeColor(engine::Colour);
+    void SetEmitting(bool);
+    void EmitSmoke() const;
+    void StopSmoke() const;  // what is in the air lives on
+    void SetEmissionRate(float throttle) const;
+    void EmitBurst(int count) const;
+    engine::Transform& SmokeOrigin() const;
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<ExhaustSmoke>&);
+
+private:
+    struct FullLook {
+        float maxEmissionRate = 50, maxStartSpeed = 5, maxStartSize = 1, baseLifetime = 2;
+        engine::Colour baseColor = engine::Colour::White();
+    };
+
+    void CacheBaseValues();
+    void Show(float level, float alpha, float burst) const;
+    float RevBurstEnvelope(float rate);
+    void EndBoost() { _forcedExhaustRate = -1; }
+
+    Ref<TruckEngine> _truckEngine;
+    std::vector<FullLook> _baseSettings;  // one for each system, from the start on
+    float _forcedExhaustRate = -1, _damageSmoke = 0;
+    bool _revBurstActive = false;
+    float _revBurstElapsed = 0;
+};
+
+// A flame out of a pipe: a bright core in a wider one.
+class ExhaustFlame final : public engine::Behaviour {
+public:
+    engine::Ref<engine::ParticleSystem> baseFlame, outerFlame;
+
+    void SetFlameColors(engine::Colour base, engine::Colour outer) const;
+    void FireVFX() const;
+
+    static void Describe(engine::Type<ExhaustFlame>&);
+};
+
+}  // namespace game

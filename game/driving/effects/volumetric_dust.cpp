@@ -1,0 +1,168 @@
+#include "game/driving/effects/volumetric_dust.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets/assets.h"
+#include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/render/graphics.h"
+#include "engine/render/light.h"
+#include "engine/render/material.h"
+#include "engine/render/shader.h"
+#include "engine/render/texture.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/effects/dust_disturber.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// How each kind flies. Rise: m/s² upwards; drag: share of the speed lost a second.
+struct Flight {
+    float rise, drag;
+};
+constexpr Flight kFlights[] = {{0.12f, 3}, {0.03f, 6}, {-14, 0.4f}, {-14, 0.4f}, {-5.5f, 1.6f}};
+
+Material* NewMaterial(std::string_view shaderPath, std::string_view slot = {}, std::string_view picture = {}) {
+    Shader* const shader = Assets::Load<Shader>(shaderPath);
+    if (!shader) return nullptr;
+    Material& material = Material::Create(*shader);
+    if (const Texture* texture = picture.empty() ? nullptr : Assets::Load<Texture>(picture)) material.Set(Property(slot), texture);
+    return &material;
+}
+
+}  // namespace
+
+// ---- Life
+
+bool VolumetricWheelDust::TierAllows() { return Graphics::InUse().shading == Shading::High; }
+
+bool VolumetricWheelDust::Active() { return TierAllows() && (instance || CreateInstance()); }
+
+bool VolumetricWheelDust::CreateInstance() {
+    Material* const clouds = NewMaterial("Shaders/WheelDustVolumetric", "_NoiseTex", "VolumetricDust/defaultNoise");
+    if (!clouds) return false;
+    instance = &SceneObject::Create("VolumetricWheelDust").Add<VolumetricWheelDust>();
+    instance->dustMaterial = clouds;
+    instance->grassMaterial = NewMaterial("Shaders/WheelGrassBlade");
+    instance->gobMaterial = NewMaterial("Shaders/WheelMudGob", "_GobTex", "VolumetricDust/MudGob");
+    instance->BuildPool();
+    return true;
+}
+
+void VolumetricWheelDust::OnDestroy() {
+    for (Material* material : {dustMaterial.Get(), grassMaterial.Get(), gobMaterial.Get()}) Destroy(material);
+    for (const Ref<Mesh>& mesh : ownMeshes) Destroy(mesh.Get());
+}
+
+void VolumetricWheelDust::RegisterDisturber(DustDisturber& disturber) {
+    UnregisterDisturber(disturber);
+    disturbers.push_back(&disturber);
+}
+
+void VolumetricWheelDust::UnregisterDisturber(DustDisturber& disturber) {
+    std::erase_if(disturbers, [&](const Ref<DustDisturber>& known) { return !known || known == &disturber; });
+}
+
+// ---- Birth
+
+int VolumetricWheelDust::MeshFor(Kind& kind) const {
+    Random& dice = Random::Shared();
+    if (kind == Kind::Gob) return gobMeshIndex;
+    if (kind == Kind::Grass) return dice.Share() < 0.35 ? grassStrandMeshIndex : grassMeshIndex;
+    if (kind == Kind::Chunk && chunkMeshIndex >= 0) return chunkMeshIndex;
+    if (kind == Kind::Chunk) kind = Kind::Cloud;
+    return cloudMeshCount > 0 ? dice.Range(0, cloudMeshCount) : -1;
+}
+
+int VolumetricWheelDust::FreeSlot() const {
+    for (int i = 0; i < POOL_SIZE; i++)
+        if (const int slot = (next + i) % POOL_SIZE; !puffs[slot].active) return slot;
+    const auto spent = [](const Puff& puff) { return puff.age / puff.life + (puff.IsDebris() ? 1 : 0); };
+    return int(std::ranges::max_element(puffs, {}, spent) - puffs.begin());
+}
+
+void VolumetricWheelDust::Throw(Kind kind, const Birth& birth) {
+    VolumetricWheelDust* const pool = instance.Get();
+    const int mesh = pool ? pool->MeshFor(kind) : -1;
+    if (mesh < 0) return;
+    const int slot = pool->FreeSlot();
+    Puff& puff = pool->puffs[slot];
+    pool->next = (slot + 1) % POOL_SIZE;
+    pool->liveHigh = std::max(pool->liveHigh, slot + 1);
+    if (!puff.active) pool->liveCount++;
+
+    Random& dice = Random::Shared();
+    static_cast<Birth&>(puff) = birth;
+    puff.size *= pool->batches[mesh].scale * dice.Range(0.75f, 1.3f);
+    puff.life = std::max(birth.life, 0.2f);
+    puff.alpha = Clamp01(birth.alpha * ALPHA_BOOST);
+    puff.rotation = Quat::Euler({dice.Range(-18.f, 18.f), dice.Range(0.f, 360.f), dice.Range(-18.f, 18.f)});
+    puff.kind = kind;
+    puff.spin = puff.IsDebris() ? dice.Range(-260.f, 260.f) : dice.Range(-40.f, 40.f);
+    puff.age = 0;
+    puff.spawnTime = float(Time::Now());
+    puff.meshIndex = mesh;
+    puff.active = true;
+}
+
+// ---- Flight
+
+void VolumetricWheelDust::OnUpdate() {
+    static const Property _WheelDustTime{"_WheelDustTime"}, _WheelDustLightDir{"_WheelDustLightDir"};
+    const Light* const sun = Lighting::Sun();  // asked anew: the pool may outlast an arena
+    const Vec3 toSun = sun ? -sun->GetTransform().Forward() : Vec3::Up();
+    Shader::Globals().Set(_WheelDustLightDir, Vec4{toSun.x, toSun.y, toSun.z, 0});
+    Shader::Globals().Set(_WheelDustTime, float(Time::Now()));
+
+    const float seconds = Time::Delta();
+    for (Puff& puff : std::span(puffs).first(liveHigh)) {
+        if (!puff.active) continue;
+        puff.age += seconds;
+        if (puff.age >= puff.life) {
+            puff.active = false;
+            liveCount--;
+            continue;
+        }
+        const Flight flight = kFlights[int(puff.kind)];
+        puff.velocity.y += flight.rise * seconds;
+        puff.velocity *= Clamp01(1 - flight.drag * seconds);
+        if (!puff.IsDebris()) Stir(puff, seconds);
+        puff.position += puff.velocity * seconds;
+    }
+    if (liveCount == 0) liveHigh = next = 0;
+}
+
+// What drives through a cloud drags it along, and sends it round.
+void VolumetricWheelDust::Stir(Puff& puff, float seconds) const {
+    for (const Ref<DustDisturber>& disturber : disturbers) {
+        const float speed = disturber ? Length(disturber->Velocity) : 0;
+        if (speed < 0.5f) continue;
+        const Vec3 off = puff.position - disturber->GetTransform().Position();
+        const float aside = Length(Vec2{off.x, off.z}), away = Length(Vec2{aside, 1.5f * off.y});
+        if (aside < 0.02f || away >= disturber->radius) continue;
+        const float near = 1 - away / disturber->radius;
+        const Vec3 round = Vec3{off.z, 0, -off.x} / aside;
+        puff.velocity += (disturber->Velocity * 0.25f + round * (0.9f * speed)) * (seconds * near * near * disturber->strength * 2.5f);
+    }
+}
+
+std::span<const VolumetricWheelDust::Puff> VolumetricWheelDust::Puffs() {
+    return instance ? std::span(instance->puffs).first(instance->liveHigh) : std::span<Puff>();
+}
+
+VolumetricWheelDust::Present VolumetricWheelDust::GetActive() {
+    Present present;
+    for (const Puff& puff : Puffs())
+        if (puff.active) (puff.kind == Kind::Grass ? present.grass : puff.kind == Kind::Gob ? present.gobs : present.dust) = true;
+    return present;
+}
+
+void VolumetricWheelDust::Describe(Type<VolumetricWheelDust>& t) { t.Name("VolumetricWheelDust").Base<Behaviour>(); }
+
+}  // namespace game

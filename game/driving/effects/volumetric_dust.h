@@ -1,0 +1,114 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/render/values.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Camera;
+class Commands;
+class Material;
+class Mesh;
+}  // namespace engine
+
+namespace game {
+
+class DustDisturber;
+
+// All that wheels throw up at high detail: clouds, smoke, chunks of earth, gobs of mud and grass. One pool for the scene,
+// made when it is first asked for; cameras draw it through their WheelDustBlur.
+// Source files: volumetric_dust.cpp (birth and flight), dust_drawing.cpp.
+class VolumetricWheelDust final : public engine::Behaviour {
+public:
+    using Vec3 = engine::Vec3;
+
+    static constexpr int POOL_SIZE = 1024;
+    static constexpr float ALPHA_BOOST = 2;
+
+    enum class Kind { Cloud, Smoke, Chunk, Gob, Grass };
+
+    struct Birth {
+        Vec3 position, velocity;
+        float size = 1, growth = 0;  // a cloud ends at 1 + growth times its size
+        float life = 1, alpha = 1;
+        engine::Colour color;
+    };
+    struct Puff : Birth {
+        engine::Quat rotation;
+        float age = 0, spin = 0, spawnTime = 0;  // spin: degrees a second
+        int meshIndex = 0;
+        Kind kind = Kind::Cloud;
+        bool active = false;
+
+        bool IsDebris() const { return kind >= Kind::Chunk; }
+    };
+
+    static bool TierAllows();
+    static bool Active();  // allowed and there; makes it
+
+    // Nothing happens unless it is there. A full pool gives up what is nearest its end, debris first.
+    static void Emit(const Birth& birth) { Throw(Kind::Cloud, birth); }
+    static void EmitSmoke(const Birth& birth) { Throw(Kind::Smoke, birth); }
+    static void EmitChunk(const Birth& birth) { Throw(Kind::Chunk, birth); }
+    static void EmitGob(const Birth& birth) { Throw(Kind::Gob, birth); }
+    static void EmitGrass(const Birth& birth) { Throw(Kind::Grass, birth); }
+
+    static std::span<const Puff> Puffs();  // all that are active, and gaps between them
+    struct Present {
+        bool dust = false, grass = false, gobs = false;
+    };
+    static Present GetActive();
+
+    static void RegisterDisturber(DustDisturber&);
+    static void UnregisterDisturber(DustDisturber&);
+
+    static void EquipCamera(engine::Camera&);
+    static void DrawPuffs(engine::Commands&);  // clouds, smoke and chunks, to be blurred
+    static void DrawGobs(engine::Commands&, const engine::Camera&);
+    static void DrawGrass(engine::Commands&);
+
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<VolumetricWheelDust>&);
+
+private:
+    // A mesh, with the instances that are about to be drawn of it.
+    struct Batch {
+        engine::Ref<engine::Mesh> mesh;
+        float scale = 1;  // brings it to a radius of 0.75
+        std::vector<engine::Mat4> matrices = {};
+        std::vector<engine::Vec4> colors = {};
+        std::vector<float> alphas = {}, spawns = {}, lives = {};
+        engine::Values values = {};
+
+        void Add(const Puff&, engine::Quat rotation, Vec3 scale);
+        void Draw(engine::Commands&, const engine::Material&);  // and is empty again
+    };
+
+    static bool CreateInstance();
+    static void Throw(Kind, const Birth&);
+    void BuildPool();
+    int AddMesh(engine::Mesh&);
+    int MeshFor(Kind&) const;  // below 0: none. A chunk without a mesh becomes a cloud
+    int FreeSlot() const;
+    void Stir(Puff&, float seconds) const;
+
+    static inline engine::Ref<VolumetricWheelDust> instance;
+    static inline std::vector<engine::Ref<DustDisturber>> disturbers;
+
+    std::array<Puff, POOL_SIZE> puffs;
+    int next = 0, liveHigh = 0, liveCount = 0;
+
+    engine::Ref<engine::Material> dustMaterial, grassMaterial, gobMaterial;
+    std::vector<Batch> batches;  // the clouds first
+    std::vector<engine::Ref<engine::Mesh>> ownMeshes;
+    int cloudMeshCount = 0, chunkMeshIndex = -1, gobMeshIndex = -1, grassMeshIndex = -1, grassStrandMeshIndex = -1;
+};
+
+}  // namespace game

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/render/commands.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// On a camera: draws what wheels throw up into its picture. Clouds are drawn at half its size and blurred, gobs and grass
+// sharp. While there is nothing to draw it costs nothing.
+class WheelDustBlur final : public engine::Behaviour {
+public:
+    static constexpr float ResolutionScale = 0.5f;
+
+    float blurSize = 2.5f;
+
+    static void RefreshAll();  // after the detail has changed
+    bool Attached() const { return attached; }
+
+    void OnEnable() override;
+    void OnDisable() override { Attach(false); }
+    void OnPreCull() override;
+
+    static void Describe(engine::Type<WheelDustBlur>&);
+
+private:
+    void Attach(bool);
+    void RecordClouds();
+
+    static inline engine::Ref<engine::Material> s_blurMat;
+
+    engine::Ref<engine::Camera> cam;
+    engine::Commands cb;
+    bool attached = false;
+};
+
+}  // namespace game

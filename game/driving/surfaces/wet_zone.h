@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class BoxCollider;
+}
+
+namespace game {
+
+// Makes soft ground wet, at any height: in a circle, or below a box. Its outer quarter dries towards the edge.
+class WetZone final : public engine::Behaviour {
+public:
+    static constexpr float EdgeFraction = 0.25f;
+
+    float radius = 10, strength = 1;
+    engine::Ref<engine::BoxCollider> box;  // none: that of its own object, else the circle
+
+    float WetnessAt(engine::Vec3 point) const;
+    static float Sample(engine::Vec3 point);  // of the wettest zone there
+
+    void OnEnable() override;
+    void OnDisable() override { std::erase(zones, this); }
+
+    static void Describe(engine::Type<WetZone>&);
+
+private:
+    float InsideCircle(engine::Vec3) const;  // 1 in the middle, 0 at the edge
+    float InsideBox(engine::Vec3) const;
+
+    static inline std::vector<const WetZone*> zones;
+};
+
+}  // namespace game
