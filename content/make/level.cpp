@@ -96,7 +96,7 @@ private:
         base_ += "  Surroundings sky=Sky/" + std::string(theme_.sky) + " shade={sky:" + shade +
                  "} fog={on:true, colour:" + std::string(theme_.fog) + ", from:60, to:" + Text(theme_.sight) + "}\n";
         base_ += "object Track layer=Ground\n" + DrawnBy(path_ + "/Track", {floor}, "", 1) +
-                 "  MeshCollider sharedMesh=" + path_ + "/Track\n";
+                 "  MeshCollider sharedMesh=" + path_ + "/Track\n  LayeredGround\n";
         base_ += "object Land layer=Scenery\n" + DrawnBy(path_ + "/Land", {land}, "", 1);
     }
 
@@ -367,7 +367,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker level{".level", 4,
+const engine::Maker level{".level", 24,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -7,6 +7,7 @@
 //       trim                                 what is screwed on: see parts/parts.h
 //       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
 //       seat 0,1.6,1.5 open                  the driver's eyes, where the maker's own choice is bad: see body/seat.h
+//       gadget fire 0,0.4,2.5                what a button switches: fire, exhaust or patrol, see Body/Gadgets
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
 //       arches radius=0.36 base=1.32 height=0.33 inner=0.55
 //       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
@@ -84,6 +85,7 @@ private:
             if (line.word == "like") Read(ReadRecipe(line.At<std::string>(0) + ".truck").children);
             else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
             else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
+            else if (line.word == "gadget") AddGadget(line);
             else if (line.word == "seat") seat_ = {line.At<Vec3>(0), line.plain.back() == "open"};
             else if (line.word == "arches") ReadArches(line);
             else if (line.word == "tail") tail_ = line;
@@ -101,6 +103,22 @@ private:
         for (std::size_t i = 0; i < tail_.plain.size(); i++) name_.plain[i] = tail_.plain[i];
         name_.fields.insert(name_.fields.end(), tail_.fields.begin(), tail_.fields.end());
         paints_.push_back(PaintKind::Read(name_));
+    }
+
+    void AddGadget(const Node& line) {
+        static const std::map<std::string, std::string> kEvents{
+            {"fire", "onTruckAction"}, {"exhaust", "onExhaustAction"}, {"patrol", "onPatrolLightAction"}};
+        const auto kind = kEvents.find(line.At<std::string>(0));
+        if (kind == kEvents.end()) line.Fail("There is no such gadget");
+        const auto& [name, event] = *kind;
+        gadgets_ += "  TruckBody " + event + "Enabled=true\n";
+        std::string objects;
+        for (std::size_t i = 1; i < line.plain.size(); i++) {
+            const std::string object = name + std::to_string(i);
+            gadgets_ += "    " + event + " ->" + object + ":Gadget.Switch\n";
+            objects += "  use Body/Gadgets/" + name + " as=" + object + " at=" + Text(line.At<Vec3>(i) + shift_) + "\n";
+        }
+        gadgets_ += objects;
     }
 
     void ReadArches(const Node& line) {
@@ -200,9 +218,10 @@ private:
         place("Driver", {});
         place("ExhaustLeft", {-pipes_.x, pipes_.y, pipes_.z});
         place("ExhaustRight", pipes_);
+        text_ += gadgets_;
     }
 
-    std::string path_, text_;
+    std::string path_, text_, gadgets_;
     Vec3 shift_;  // from the drawing space to the body's own
     int texture_;
     float cell_;  // metres, of the shell's triangles

@@ -10,6 +10,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "game/driving/diagnostics/player_truck.h"
 #include "game/driving/surfaces/scrape_fx.h"
@@ -17,6 +18,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/shell/test_drive.h"
 
 using namespace engine;
 
@@ -53,6 +55,8 @@ constexpr Reading kReadings[] = {
     {"tilt", [](const CarController& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
     {"spin", [](const CarController& truck) { return truck.absAngularVelocityY; }},            // rad/s
     {"wheels", [](const CarController& truck) { return float(truck.trickController->OnGroundWheels); }},  // on the ground
+    {"dust", [](const CarController& truck) { return truck.allWheels[2]->dustIntensity; }},  // of a rear wheel, 0 to 1
+    {"wet", [](const CarController& truck) { return truck.allWheels[2]->GroundWetness(); }},
 };
 
 float Number(const std::string& word) {
@@ -134,6 +138,16 @@ Task<> Scrape(std::vector<std::string> words) {
     co_return;
 }
 
+// test drive level_09 78: another arena than that of scenes/drive, and another truck of the catalogue
+Task<> DriveElsewhere(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say an arena and the number of a truck");
+    const Subscription loaded = Scenes::Loaded.Add([&](Scene) {
+        if (TestDrive* drive = Find::First<TestDrive>()) drive->level = words[0], drive->truckOID = int(Number(words[1]));
+    });
+    co_await Scenes::Load("scenes/drive", LoadMode::Replace);
+    while (!FindTruck()) co_await NextFrame();
+}
+
 Task<> Report(std::vector<std::string>) {
     const CarController& truck = PlayerTruck();
     const Vec3 at = truck.GetTransform().Position();
@@ -144,7 +158,8 @@ Task<> Report(std::vector<std::string>) {
 }
 
 const TourStep expect{"expect truck", &Expect}, expectFlight{"expect flight", &ExpectFlight}, place{"place truck", &Place},
-    push{"push truck", &PushIt}, scrape{"scrape truck", &Scrape}, report{"report truck", &Report};
+    push{"push truck", &PushIt}, scrape{"scrape truck", &Scrape}, report{"report truck", &Report},
+    elsewhere{"test drive", &DriveElsewhere};
 
 }  // namespace
 }  // namespace game

@@ -65,7 +65,8 @@ void VolumetricWheelDust::DrawPuffs(Commands& commands) {
                       Vec3{0.55f, 0.55f, 1.4f + std::min(0.09f * speed, 1.4f)} * puff.size);
         } else {  // swells fast at first
             const float left = 1 - puff.age / puff.life, size = puff.size * (1 + puff.growth * (1 - left * left));
-            batch.Add(puff, puff.kind == Kind::Smoke ? Quat() : Quat::AngleAxis(puff.age * puff.spin, Vec3::Up()) * puff.rotation,
+            batch.Add(puff,
+                      puff.kind == Kind::Smoke ? Quat() : Quat::AngleAxis(puff.age * puff.spin, Vec3::Up()) * puff.rotation,
                       Vec3{1, 0.45f, 1} * size);
         }
     }
@@ -78,7 +79,8 @@ void VolumetricWheelDust::DrawGobs(Commands& commands, const Camera& camera) {
     Batch& batch = instance->batches[instance->gobMeshIndex];
     for (const Puff& puff : Puffs())
         if (puff.active && puff.kind == Kind::Gob)
-            batch.Add(puff, Quat::AngleAxis(puff.age * puff.spin, view.Forward()) * view.Rotation(), Vec3::One() * puff.size);
+            batch.Add(puff, Quat::AngleAxis(puff.age * puff.spin, view.Forward()) * view.Rotation(),
+                      Vec3::One() * puff.size);
     batch.Draw(commands, *instance->gobMaterial);
 }
 

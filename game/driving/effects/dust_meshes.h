@@ -5,8 +5,8 @@
 // What wheels throw that is too small for a file of its own.
 namespace game::DustMeshes {
 
-engine::MeshData BuildQuad();        // for a gob of mud; 1 m a side, seen from behind z
-engine::MeshData BuildGrassTuft();   // with the soil at its roots, which has no texture coordinates
+engine::MeshData BuildQuad();         // for a gob of mud; 1 m a side, seen from behind z
+engine::MeshData BuildGrassTuft();    // with the soil at its roots, which has no texture coordinates
 engine::MeshData BuildGrassStrand();  // a few blades
 
 }  // namespace game::DustMeshes

@@ -78,7 +78,8 @@ void ExhaustSmoke::Show(float level, float fullAlpha, float burst) const {
 
 // It cannot fire again until the rate has fallen below half the threshold.
 float ExhaustSmoke::RevBurstEnvelope(float rate) {
-    if (rate >= _revBurstThreshold) _revBurstElapsed = std::exchange(_revBurstActive, true) ? _revBurstElapsed + Time::Delta() : 0;
+    if (rate >= _revBurstThreshold)
+        _revBurstElapsed = std::exchange(_revBurstActive, true) ? _revBurstElapsed + Time::Delta() : 0;
     else if (rate < _revBurstThreshold / 2) _revBurstActive = false;
     const float left = _revBurstActive && _revBurstDuration > 0 ? 1 - Clamp01(_revBurstElapsed / _revBurstDuration) : 0;
     return left * left;
@@ -118,7 +119,8 @@ void ExhaustSmoke::EmitBurst(int count) const {
 }
 
 Transform& ExhaustSmoke::SmokeOrigin() const {
-    return !_smokeParticleSystems.empty() && _smokeParticleSystems[0] ? _smokeParticleSystems[0]->GetTransform() : GetTransform();
+    return !_smokeParticleSystems.empty() && _smokeParticleSystems[0] ? _smokeParticleSystems[0]->GetTransform()
+                                                                      : GetTransform();
 }
 
 void ExhaustSmoke::Describe(Type<ExhaustSmoke>& t) {

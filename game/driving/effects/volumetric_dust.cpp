@@ -32,7 +32,8 @@ Material* NewMaterial(std::string_view shaderPath, std::string_view slot = {}, s
     Shader* const shader = Assets::Load<Shader>(shaderPath);
     if (!shader) return nullptr;
     Material& material = Material::Create(*shader);
-    if (const Texture* texture = picture.empty() ? nullptr : Assets::Load<Texture>(picture)) material.Set(Property(slot), texture);
+    if (const Texture* texture = picture.empty() ? nullptr : Assets::Load<Texture>(picture))
+        material.Set(Property(slot), texture);
     return &material;
 }
 
@@ -148,7 +149,8 @@ void VolumetricWheelDust::Stir(Puff& puff, float seconds) const {
         if (aside < 0.02f || away >= disturber->radius) continue;
         const float near = 1 - away / disturber->radius;
         const Vec3 round = Vec3{off.z, 0, -off.x} / aside;
-        puff.velocity += (disturber->Velocity * 0.25f + round * (0.9f * speed)) * (seconds * near * near * disturber->strength * 2.5f);
+        puff.velocity +=
+            (disturber->Velocity * 0.25f + round * (0.9f * speed)) * (seconds * near * near * disturber->strength * 2.5f);
     }
 }
 
@@ -159,7 +161,8 @@ std::span<const VolumetricWheelDust::Puff> VolumetricWheelDust::Puffs() {
 VolumetricWheelDust::Present VolumetricWheelDust::GetActive() {
     Present present;
     for (const Puff& puff : Puffs())
-        if (puff.active) (puff.kind == Kind::Grass ? present.grass : puff.kind == Kind::Gob ? present.gobs : present.dust) = true;
+        if (puff.active)
+            (puff.kind == Kind::Grass ? present.grass : puff.kind == Kind::Gob ? present.gobs : present.dust) = true;
     return present;
 }
 

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "engine/core/maths.h"
+
 namespace game {
 
 class CarController;
+class IRespawnMode;
+class RacingLine;
 
 // Who drives a truck. The car controller reads the values in each physics step; they are raw targets, and the truck
 // smooths them itself.
@@ -14,7 +18,10 @@ public:
     bool ClutchDisengaged = false;  // the clutch is held out, for a launch
     float RawThrottle = 0;          // as pressed, also while it does not count
     float trackPercentage = 0;      // of the race line, 0 to 1
-    bool isBase = true;             // nobody drives
+    float trackLength = 0;          // metres
+    const RacingLine* dragRacingLine = nullptr;
+    IRespawnMode* gameMode = nullptr;  // puts the truck back on the track
+    bool isBase = true;                // nobody drives
     bool isAI = false, isInit = false;
     bool blocked = true;
 
@@ -25,6 +32,9 @@ public:
     virtual void ManualFixedUpdate(CarController&) {}  // later in the same step: counts from the next one
     virtual void ManualSlowUpdate(CarController&) {}   // every 0.25 s in races
     virtual void ManualAIUpdate(CarController&) {}     // every 0.1 s
+
+protected:
+    void SetProgress(float metres) { trackPercentage = trackLength > 0 ? engine::Clamp01(metres / trackLength) : 0; }
 };
 
 // A truck that stands still.

@@ -154,7 +154,8 @@ bool SurfaceTypes::TryGroundTint(const Collider* collider, Colour& tint) {
 }
 
 float SurfaceTypes::WetnessAt(const SurfaceData& data, Vec3 point) {
-    return data.IsHard() || data.particleType == Particle::None ? 0 : Clamp01(std::max(data.wetness, WetZone::Sample(point)));
+    return data.IsHard() || data.particleType == Particle::None ? 0
+                                                                : Clamp01(std::max(data.wetness, WetZone::Sample(point)));
 }
 
 // ---- Types

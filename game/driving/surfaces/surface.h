@@ -75,7 +75,7 @@ struct SurfaceTypes {
 
     // The average colour of the ground's picture. False, and white, when it has none.
     static bool TryGroundTint(const engine::Collider*, engine::Colour& tint);
-    static engine::Colour TintOf(const engine::Texture&);  // clear: it cannot be read
+    static engine::Colour TintOf(const engine::Texture&);            // clear: it cannot be read
     static float WetnessAt(const SurfaceData&, engine::Vec3 point);  // its own, or that of a WetZone there
 };
 

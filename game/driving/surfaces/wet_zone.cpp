@@ -22,7 +22,9 @@ float WetZone::Sample(Vec3 point) {
     return wettest;
 }
 
-float WetZone::WetnessAt(Vec3 point) const { return strength * Clamp01((box ? InsideBox(point) : InsideCircle(point)) / EdgeFraction); }
+float WetZone::WetnessAt(Vec3 point) const {
+    return strength * Clamp01((box ? InsideBox(point) : InsideCircle(point)) / EdgeFraction);
+}
 
 float WetZone::InsideCircle(Vec3 point) const {
     const Vec3 scale = GetTransform().WorldScale(), off = point - GetTransform().Position();

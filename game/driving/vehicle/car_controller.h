@@ -9,6 +9,7 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "game/driving/input/input_base.h"
+#include "game/driving/input/script_drive_input.h"
 #include "game/driving/parts/suspension_links.h"
 #include "game/framework/util/lint.h"
 
@@ -33,6 +34,7 @@ namespace game {
 class AerodynamicResistance;
 class CarDynamics;
 class DamageController;
+class InputAIStateMachine;
 class Drivetrain;
 class TrickMachine;
 class TruckBack;
@@ -50,7 +52,7 @@ struct UpgradeAsset;
 
 // The root of one truck: it ties three bodies together, reads who drives, and steers wheels and drivetrain.
 // Source files: truck_rig.cpp (bodies and joints, beginning and end), car_controller.cpp (driving), spin_states.cpp
-// (donuts and trucks on their side), placement.cpp (putting it somewhere), holding.cpp (garages and stands),
+// (donuts and trucks on their side), traction_aids.cpp, placement.cpp (putting it somewhere), holding.cpp (garages and stands),
 // marks.cpp (what it leaves on the ground), camera_choice.cpp (from where one sees it), part_stats.cpp (upgrades).
 class CarController final : public engine::Behaviour {
 public:
@@ -80,6 +82,7 @@ public:
     std::vector<Ref<Wheel>> allWheels;
     std::unique_ptr<TrickMachine> trickController;
     std::shared_ptr<InputBase> inputController;  // never null
+    ScriptDriveInput ScriptInput;
 
     const TruckAsset* TruckInfo = nullptr;               // what the catalogue says of it; set before Initialise
     bool IsUIPreview = false;                            // only looked at
@@ -96,7 +99,14 @@ public:
     float throttleSign = 1;
     bool reverse = false;
     float maxSteer = 1, steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
-    bool steerAssistance = true, TCS = true, ESP = true;
+
+    // Aids for whoever wants them. A truck drives without: its wheels have a traction control of their own.
+    bool steerAssistance = true, TCS = true, ESP = true, bothDirections = true;
+    float ABSThreshold = 0, TCSThreshold = 0, ESPStrength = 2;  // the first two: slip beyond that of the best grip
+    bool ABSTriggered = false, TCSTriggered = false, ESPTriggered = false;
+    void DoABS();
+    void DoTCS();
+    void DoESP();
 
     float xAngle = 0, yAngle = 0, zAngle = 0;  // of the chassis, degrees
     float fVelo = 0, veloKmh = 0;              // m/s, km/h
@@ -116,7 +126,9 @@ public:
     void DeInitialise(bool saveDamage = false);
     void SaveDamage();  // of the player's truck, so that it has it again next time
     void AddController(std::shared_ptr<InputBase>);
-    void GetSteeringValues(bool player);  // the player's follow his setting
+    InputAIStateMachine* AIStateController() const;  // nullptr: somebody else drives
+    void ManualSlowUpdate();                         // for races to call every 0.25 s
+    void GetSteeringValues(bool player);             // the player's follow his setting
     void SetTractionControl(bool enabled);
     bool GetTractionControl() const { return _tractionControlEnabled; }
     void RebuildSuspensionJoints() { BuildJoints(); }  // after an axle was put back

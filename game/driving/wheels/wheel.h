@@ -290,7 +290,7 @@ private:
     Ref<engine::Collider> tintedCollider;      // what the next one was looked up for
     std::optional<engine::Colour> groundTint;  // of its picture, if it has one
     double lastEmitTime = 0;
-    float volumetricAccum = 0, sprayAccum = 0;                      // the part of a particle that is still owed
+    float volumetricAccum = 0, sprayAccum = 0;  // the part of a particle that is still owed
     engine::Colour carriedSurface = engine::Colour::White();
 
     struct SplashPart {

@@ -39,20 +39,23 @@ struct Churn {
     Vec3 Jitter(float high) const { return {Between(-0.55f, 0.55f), Between(0, high), Between(-0.55f, 0.55f)}; }
 
     Pool::Birth Cloud() const {
-        return {.position = centre + Jitter(0.3f),
-                .velocity = velocity * 0.8f - ahead * (0.6f * intensity + 0.4f) + kUp * (0.7f * intensity * standing + 0.25f),
-                .size = (1.5f * intensity + 1.1f) * radius,
-                .growth = 3.4f,
-                .life = (2 * intensity + 1.4f) * (0.45f * standing + 0.55f),
-                .alpha = colour.a,
-                .color = colour};
+        return {
+            .position = centre + Jitter(0.3f),
+            .velocity = velocity * 0.8f - ahead * (0.6f * intensity + 0.4f) + kUp * (0.7f * intensity * standing + 0.25f),
+            .size = (1.5f * intensity + 1.1f) * radius,
+            .growth = 3.4f,
+            .life = (2 * intensity + 1.4f) * (0.45f * standing + 0.55f),
+            .alpha = colour.a,
+            .color = colour};
     }
 
     void Grass() const {
         const Pool::Birth cloud = Cloud();
         if (Chance() < 0.35f)
-            Pool::Emit({cloud.position, cloud.velocity, cloud.size / 2, cloud.growth, 0.7f * cloud.life, 0.4f * cloud.alpha, ground.subSoilColor});
-        Pool::EmitGrass({cloud.position, cloud.velocity + kUp * (2 * intensity + 1.5f), 0.28f * radius, 0, 0.7f * intensity + 1.1f, 1, colour});
+            Pool::Emit({cloud.position, cloud.velocity, cloud.size / 2, cloud.growth, 0.7f * cloud.life, 0.4f * cloud.alpha,
+                        ground.subSoilColor});
+        Pool::EmitGrass({cloud.position, cloud.velocity + kUp * (2 * intensity + 1.5f), 0.28f * radius, 0,
+                         0.7f * intensity + 1.1f, 1, colour});
     }
 
     void Smoke() const {
@@ -64,7 +67,9 @@ struct Churn {
                          .growth = 3.6f,
                          .life = (soot ? 0.6f : 1) * (0.9f * intensity + 0.8f),
                          .alpha = (soot ? 1.5f : 1) * (0.18f * intensity + 0.07f) * colour.a,
-                         .color = soot ? SmokeSoot : draw < 0.5f ? SmokeBlue : SmokePale});
+                         .color = soot          ? SmokeSoot
+                                  : draw < 0.5f ? SmokeBlue
+                                                : SmokePale});
     }
 
     void Clods() const {
@@ -91,8 +96,16 @@ void Wheel::EmitVolumetricDust(float intensity, float standing, Colour colour) {
     const auto seconds = float(std::clamp(Time::Now() - std::exchange(lastEmitTime, Time::Now()), 0., 0.25));
     volumetricAccum += (GroundIsHard() ? 28 : 1) * groundData->particleAmount * (5.5f * intensity + 1.2f) * seconds;
 
-    const Churn churn{intensity, standing, colour, GetTransform().Position() - kUp * (0.6f * radius), body ? body->Velocity() : Vec3(),
-                      Signed(flatForward, wheelTireVelo), radius, TyreWidth(), std::abs(wheelTireVelo), *groundData};
+    const Churn churn{intensity,
+                      standing,
+                      colour,
+                      GetTransform().Position() - kUp * (0.6f * radius),
+                      body ? body->Velocity() : Vec3(),
+                      Signed(flatForward, wheelTireVelo),
+                      radius,
+                      TyreWidth(),
+                      std::abs(wheelTireVelo),
+                      *groundData};
     for (; volumetricAccum >= 1; volumetricAccum--) {
         if (groundData->particleType == SurfaceParticle::Grass) churn.Grass();
         else if (GroundIsHard()) churn.Smoke();
@@ -133,7 +146,8 @@ void Wheel::EnsureMudSplash() {
         s.from.radius = std::max(0.45f * TyreWidth(), 0.05f);
         s.from.place = {};
         part->Play();
-        splashParts.push_back({part, {s.startSpeed.low, s.startSpeed.high}, {s.size.low, s.size.high}, {s.life.low, s.life.high}});
+        splashParts.push_back(
+            {part, {s.startSpeed.low, s.startSpeed.high}, {s.size.low, s.size.high}, {s.life.low, s.life.high}});
     }
 }
 

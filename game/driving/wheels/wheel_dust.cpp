@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kLooseGround = 10;                                 // the layer that gives dust
 constexpr float PickupRevolutions = 1.5f, ScrubRevolutions = 6;  // until the tread is full, and clean again
-constexpr float kFade = 0.1f;  // intensity that is lost in a tick of 0.1 s
+constexpr float kFade = 0.1f;                                    // intensity that is lost in a tick of 0.1 s
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr Colour kDamageSmoke{0.12f, 0.12f, 0.13f}, DustTan{0.55f, 0.42f, 0.3f};
 
@@ -220,11 +220,13 @@ void Wheel::EmitDirtSpray(Vec3 side, float power) {
         const Vec3 place = GetTransform().Position() + side * (0.5f * radius) - up * (0.55f * radius) +
                            out * (radius * dice.Range(0.f, 0.35f)) + up * (high * radius * 0.3f);
         const Vec3 velocity = out * (throws * (1.05f - 0.35f * high) * dice.Range(0.9f, 1.1f)) -
-                              ahead * (0.4f * dice.Range(0.85f, 1.15f)) + up * (throws * (0.8f * high + 0.45f) * dice.Range(0.9f, 1.1f));
+                              ahead * (0.4f * dice.Range(0.85f, 1.15f)) +
+                              up * (throws * (0.8f * high + 0.45f) * dice.Range(0.9f, 1.1f));
         const float size = (power + 0.75f) * radius, life = 1.2f * power + 1, alpha = 0.1f * power + 0.12f;
         if (pooled && grass) VolumetricWheelDust::EmitGrass({place, velocity, 0.35f * radius, 0, life, 1, ParticleColor()});
         else if (pooled) VolumetricWheelDust::EmitChunk({place, velocity, size, 0.3f, life, alpha, ParticleColor()});
-        else if (dust) dust->Emit({place, velocity, ParticleColor().WithAlpha(alpha * VolumetricWheelDust::ALPHA_BOOST), size, life});
+        else if (dust)
+            dust->Emit({place, velocity, ParticleColor().WithAlpha(alpha * VolumetricWheelDust::ALPHA_BOOST), size, life});
     }
 }
 
@@ -242,7 +244,8 @@ void Wheel::EmitLandingDust(float impact) {
         const float way = dice.Range(0.f, kTurn), speed = 3.5f * impact * float(dice.Share()) + 1.5f;
         if (VolumetricWheelDust::Active()) {
             const Vec3 out = Vec3{std::cos(way), 0.1f, std::sin(way)} * (2 * impact + 1.2f);
-            VolumetricWheelDust::Emit({centre, out, (0.2f * impact + 0.18f) * radius, 2, 1, 0.35f * impact + 0.25f, ParticleColor()});
+            VolumetricWheelDust::Emit(
+                {centre, out, (0.2f * impact + 0.18f) * radius, 2, 1, 0.35f * impact + 0.25f, ParticleColor()});
             continue;
         }
         dust->Emit({.place = centre,
@@ -260,12 +263,13 @@ void Wheel::EmitRampOffDust(float strength) {
     const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
     if (VolumetricWheelDust::Active()) {
         for (int i = 0; i < int(4 * strength) + 2; i++)
-            VolumetricWheelDust::Emit({.position = centre + Vec3{dice.Range(-0.3f, 0.3f), dice.Range(0.f, 0.3f), dice.Range(-0.3f, 0.3f)},
-                                       .velocity = velocity + dice.InSphere() * 1.2f,
-                                       .size = (0.7f * strength + 0.7f) * radius,
-                                       .growth = 3,
-                                       .life = strength + 1.2f,
-                                       .color = ParticleColor()});
+            VolumetricWheelDust::Emit(
+                {.position = centre + Vec3{dice.Range(-0.3f, 0.3f), dice.Range(0.f, 0.3f), dice.Range(-0.3f, 0.3f)},
+                 .velocity = velocity + dice.InSphere() * 1.2f,
+                 .size = (0.7f * strength + 0.7f) * radius,
+                 .growth = 3,
+                 .life = strength + 1.2f,
+                 .color = ParticleColor()});
         return;
     }
     for (int i = 0; i < int(20 * strength) + 8; i++)

@@ -1,0 +1,73 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/body.h"
+#include "game/driving/input/ai_input.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kStepBack = 15;  // metres, for each respawn that did not help
+
+InputAIStateMachine::InputAIStateMachine() { isBase = false, isAI = true; }
+
+void InputAIStateMachine::Initialise(CarController& car, const RacingLine& racingLine, const RacingLine& refereeLine,
+                                     float length) {
+    dragRacingLine = &racingLine;
+    trackLength = length;
+    blocked = isInit = false;
+    aiStateMachine = std::make_unique<GameAIStateMachine>(car, racingLine, refereeLine);
+}
+
+void InputAIStateMachine::DeInitialise(CarController&) {
+    aiStateMachine.reset();
+    isInit = false;
+}
+
+void InputAIStateMachine::OnCompleteRace() {
+    if (aiStateMachine) aiStateMachine->OnCompleteRace();
+    isInit = false;
+    throttle = braking = steering = rearSteering = 0;
+    handbrake = 1;
+}
+
+void InputAIStateMachine::ManualAIUpdate(CarController& car) {
+    if (!isInit || blocked || !aiStateMachine) return;
+    const GameAIStateMachine::Outputs wanted = aiStateMachine->GetOutputs();
+    PressPedals(wanted.accelerator, wanted.brake);
+    steering = wanted.steering;
+    handbrake = wanted.handbrake;
+    rearSteering = aiStateMachine->RearSteering();
+    SetProgress(aiStateMachine->CurrentProgress());
+    if (wanted.respawn) Respawn(car);
+}
+
+// A truck knows only full braking, so a lighter one comes in pulses.
+void InputAIStateMachine::PressPedals(float accelerator, float brake) {
+    const bool brakes = brake > 0 && accelerator <= Tuning.brakeWeight * brake;
+    throttle = brakes ? 0 : accelerator;
+    brakeDuty = brakes ? brakeDuty + Clamp01(brake) : 0;
+    braking = brakeDuty >= 1 ? 1 : 0;
+    brakeDuty -= braking;
+}
+
+// On the line behind it, and already rolling.
+void InputAIStateMachine::Respawn(CarController& car) {
+    const float best = aiStateMachine->bestProgress;
+    if (std::abs(best - troubleProgress) > kStepBack) troubleProgress = best, respawnFailsafeCount = 0;
+    else respawnFailsafeCount++;
+
+    const auto node =
+        dragRacingLine->GetClosestRespawnNode(std::max(best - kStepBack * float(respawnFailsafeCount), 0.f), true);
+    car.Respawn(node.position, Quat::Look(node.forward), false);
+    const float speed = aiStateMachine->PlannedSpeedAt(node.position) * Tuning.respawnRollSpeed;
+    for (Body* body : car.GetAll<Body>(Where::Below))
+        if (!body->Kinematic()) body->SetVelocity(Normalise(Vec3{node.forward.x, 0, node.forward.z}) * speed);
+    for (const Ref<Wheel>& wheel : car.allWheels)
+        if (wheel) wheel->angularVelocity = speed / wheel->radius;
+}
+
+}  // namespace game
