@@ -38,6 +38,11 @@ void Selectable::OnDisable() {
 
 bool Selectable::IsInteractable() const { return interactable && CanvasGroup::LetsInteract(GetObject()); }
 
+bool Selectable::IsReachable() const {
+    const Canvas* canvas = Get<Canvas>(Where::Above, Inactive::Include);
+    return navigation.mode != Navigation::None && ActiveAndEnabled() && IsInteractable() && canvas && canvas->Enabled();
+}
+
 Selectable::State Selectable::CurrentState() const {
     if (!IsInteractable()) return State::Disabled;
     return down_ ? State::Pressed : selected_ ? State::Selected : inside_ ? State::Highlighted : State::Normal;
@@ -105,7 +110,7 @@ void Selectable::OnPointerExit(PointerEvent&) {
 }
 void Selectable::OnPointerDown(PointerEvent& event) {
     if (event.button != PointerEvent::Button::Left) return;
-    if (IsInteractable() && navigation.mode != Navigation::None) Select();
+    if (IsInteractable() && navigation.mode != Navigation::None) Selectable::Select();
     down_ = true;
     Refresh();
 }
@@ -126,7 +131,7 @@ void Selectable::OnDeselect(EventData&) {
 // ---- Neighbours
 
 void Selectable::MoveTo(Selectable* next) {
-    if (next && next->ActiveAndEnabled()) next->Select();
+    if (next && next->ActiveAndEnabled()) next->Selectable::Select();
 }
 void Selectable::OnMove(MoveEvent& event) { MoveTo(Find(event.direction)); }
 
@@ -149,7 +154,7 @@ Selectable* Selectable::Find(Direction direction) {
     Selectable* best = nullptr;
     float most = 0;
     for (Selectable* other : enabled) {
-        if (other == this || other->navigation.mode == Navigation::None || !other->IsInteractable()) continue;
+        if (other == this || !other->IsReachable()) continue;
         const Vec2 middle = other->Get<RectTransform>()->Local().Centre();
         const Vec3 to = other->GetTransform().PointToWorld({middle.x, middle.y, 0}) - from;
         const float score = Dot(to, ahead) / std::max(Dot(to, to), 1e-6f);

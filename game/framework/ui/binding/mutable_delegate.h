@@ -1,0 +1,89 @@
+#pragma once
+
+#include <algorithm>
+#include <concepts>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "engine/core/flags.h"
+#include "game/framework/names.h"
+
+namespace VYRGames {
+
+enum class MutableDelegateFlags {
+    None = 0,
+    DisableLocking = 1,  // one thread only
+    Unordered = 2,       // the last listener takes the place of one that leaves
+};
+constexpr void AreFlags(MutableDelegateFlags) {}
+
+// A function that can be found again: copies are equal, and nothing else is.
+template <class... A> class Delegate {
+public:
+    Delegate() = default;
+    template <std::invocable<A...> F> requires(!std::same_as<F, Delegate>)
+    explicit Delegate(F function) : function_(std::make_shared<std::function<void(A...)>>(std::move(function))) {}
+
+    void operator()(A... arguments) const { (*function_)(arguments...); }
+    bool operator==(const Delegate&) const = default;
+
+private:
+    std::shared_ptr<std::function<void(A...)>> function_;
+};
+
+// Listeners that any thread may add, remove and call. Unlike an engine::Event, a call reaches exactly those that were there
+// when it began: also one that is removed meanwhile. The list is copied only when it changes during a call.
+template <class T> class MutableDelegate {
+public:
+    using Immutable = std::shared_ptr<const std::vector<T>>;
+
+    explicit MutableDelegate(int initialCapacity = 0, MutableDelegateFlags flags = MutableDelegateFlags::None)
+        : m_optimizationFlags(flags) {
+        m_delegates->reserve(std::size_t(std::max(initialCapacity, 0)));
+    }
+
+    void Add(T listener) {
+        const auto lock = Lock();
+        if (listener != T{}) Own().push_back(std::move(listener));
+    }
+    void Remove(const T& listener) {  // where it stands last
+        const auto lock = Lock();
+        const auto fromEnd = std::find(m_delegates->rbegin(), m_delegates->rend(), listener) - m_delegates->rbegin();
+        if (fromEnd == std::ssize(*m_delegates)) return;
+        std::vector<T>& all = Own();
+        const auto found = all.end() - 1 - fromEnd;
+        if (engine::Has(m_optimizationFlags, MutableDelegateFlags::Unordered)) std::iter_swap(found, all.end() - 1);
+        else std::rotate(found, found + 1, all.end());
+        all.pop_back();
+    }
+
+    Immutable CaptureImmutable() const {
+        const auto lock = Lock();
+        m_isCaptured = true;
+        return m_delegates;
+    }
+    template <class... A> void Invoke(const A&... arguments) const {  // a listener that throws ends it
+        const Immutable all = CaptureImmutable();
+        for (const T& listener : *all) listener(arguments...);
+    }
+
+private:
+    bool Locks() const { return !engine::Has(m_optimizationFlags, MutableDelegateFlags::DisableLocking); }
+    std::unique_lock<std::mutex> Lock() const { return Locks() ? std::unique_lock(m_gate) : std::unique_lock<std::mutex>(); }
+
+    // The count of holders says nothing of what other threads have finished reading.
+    std::vector<T>& Own() {
+        if (std::exchange(m_isCaptured, false) && (Locks() || m_delegates.use_count() > 1))
+            m_delegates = std::make_shared<std::vector<T>>(*m_delegates);
+        return *m_delegates;
+    }
+
+    const MutableDelegateFlags m_optimizationFlags;
+    mutable std::mutex m_gate;
+    mutable bool m_isCaptured = false;
+    std::shared_ptr<std::vector<T>> m_delegates = std::make_shared<std::vector<T>>();
+};
+
+}  // namespace VYRGames

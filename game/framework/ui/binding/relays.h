@@ -1,0 +1,132 @@
+#pragma once
+
+#include <string>
+
+#include "engine/assets/data_asset.h"
+#include "engine/core/curve.h"
+#include "engine/core/date_time.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/wired_event.h"
+#include "game/framework/names.h"
+
+// For templates that decide something without code: an event is wired to one of these, which raises events of its own.
+//     Canvas.Toggle changed->.:InverseEngineActionBool.InvokeWithInverseValue
+//     InverseEngineActionBool m_action->warning:SetActive
+namespace VYRFramework {
+
+class ConditionalEventDispatch final : public engine::Behaviour {
+public:
+    engine::WiredEvent<> m_actionsOnTrue, m_actionsOnFalse;
+
+    void InvokeForCondition(bool value) { (value ? m_actionsOnTrue : m_actionsOnFalse).Raise(); }
+    static void Describe(engine::Type<ConditionalEventDispatch>&);
+};
+
+class InverseEngineActionBool final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> m_action;
+
+    void InvokeWithInverseValue(bool sourceValue) { m_action.Raise(!sourceValue); }
+    static void Describe(engine::Type<InverseEngineActionBool>&);
+};
+
+class CheckObjectNullState final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> m_dispatch;  // true: there is something, or was
+
+    void Dispatch(const engine::Value& o) { m_dispatch.Raise(!o.IsNone() || o.IsDestroyed()); }
+    static void Describe(engine::Type<CheckObjectNullState>&);
+};
+
+class OptionalStringDispatch final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> m_updateAvailability;
+    engine::WiredEvent<std::string> m_updateContent;
+
+    void DispatchString(const std::string& value);
+    static void Describe(engine::Type<OptionalStringDispatch>&);
+};
+
+class ToStringDispatch final : public engine::Behaviour {
+public:
+    engine::WiredEvent<std::string> m_event;
+
+    void DispatchToString(const engine::Value& value) { m_event.Raise(value.Text()); }
+    static void Describe(engine::Type<ToStringDispatch>&);
+};
+
+class ColorDispatch final : public engine::Behaviour {
+public:
+    engine::Colour32 m_positive, m_negative;
+    engine::WiredEvent<engine::Colour> m_dispatch;
+    engine::WiredEvent<engine::Colour32> m_dispatch32;
+
+    void Dispatch(bool value);
+    static void Describe(engine::Type<ColorDispatch>&);
+};
+
+// Compares what it is given, on the left, with what it holds.
+class ArithmeticEvent final : public engine::Behaviour {
+public:
+    enum class Operator { Equal, NotEqual, LessThan, LessThanOrEqual, GreaterThan, GreaterThanOrEqual };
+
+    Operator m_operator = Operator::Equal;
+    double m_value = 0;
+    int64_t m_dateTimeTicks = engine::DateTime::Now().ticks;
+    engine::WiredEvent<> m_pass, m_fail;
+
+    void EvaluateInt32(int value) { EvaluateDouble(value); }
+    void EvaluateSingle(float value) { EvaluateDouble(double(value)); }
+    void EvaluateDouble(double value) { Evaluate(value <=> m_value); }
+    void EvaluateDateTime(engine::DateTime value) { Evaluate(value.ticks <=> m_dateTimeTicks); }
+
+    static void Describe(engine::Type<ArithmeticEvent>&);
+
+private:
+    void Evaluate(std::partial_ordering);
+};
+void Describe(engine::Type<ArithmeticEvent::Operator>&);
+
+class InvokeOnEnable final : public engine::Behaviour {
+public:
+    engine::WiredEvent<engine::SceneObject*> m_onEnable, m_onDisable;
+
+    void OnEnable() override { m_onEnable.Raise(&GetObject()); }
+    void OnDisable() override { m_onDisable.Raise(&GetObject()); }
+    static void Describe(engine::Type<InvokeOnEnable>&);
+};
+
+class InvokeOnStart final : public engine::Behaviour {
+public:
+    engine::WiredEvent<engine::SceneObject*> m_onStart;
+
+    void OnStart() override;  // then this component goes
+    static void Describe(engine::Type<InvokeOnStart>&);
+};
+
+class ObjectActiveStateEvent final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> m_onActiveStateChanged;
+
+    void OnEnable() override { m_onActiveStateChanged.Raise(true); }
+    void OnDisable() override { m_onActiveStateChanged.Raise(false); }
+    static void Describe(engine::Type<ObjectActiveStateEvent>&);
+};
+
+class Destroyable final : public engine::Behaviour {
+public:
+    void Destroy();  // its object
+    static void Describe(engine::Type<Destroyable>&);
+};
+
+// A curve that several templates share.
+class AnimationCurveObject final : public engine::DataAsset {
+public:
+    engine::Curve animationCurve{
+        {{0, -1, -0.03388872f, -0.03388872f}, {1, 1, 0.07902076f, 0.07902076f}, {2, 0, 0.07778361f, 0.07778361f}}};
+
+    static void Describe(engine::Type<AnimationCurveObject>&);
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <deque>
+
+#include "engine/core/curve.h"
+#include "engine/core/shapes.h"
+#include "engine/ui/event_system.h"
+#include "game/framework/ui/canvas_names.h"
+
+namespace VYRFramework {
+
+// A cursor that the left stick moves. For all interfaces it is the mouse, and B is its left button.
+class DebugAnalogCursor final : public engine::ui::InputSource {
+public:
+    static DebugAnalogCursor& Create();  // it stays across scenes
+
+    engine::Vec2 Position() const { return position; }  // as shares of the screen
+    engine::Vec2 ToScreenSpace(float width, float height) const { return position * engine::Vec2{width, height}; }
+    engine::Ray GetViewportRay(const engine::Camera*) const;  // zero without one
+
+    bool MousePresent() const override { return true; }
+    engine::Vec2 MousePosition() const override;
+    bool Held(int mouseButton) const override;
+    bool Pressed(int mouseButton) const override;
+    bool Released(int mouseButton) const override;
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<DebugAnalogCursor>&);
+
+private:
+    engine::Vec2 position{0.5f, 0.5f};
+    engine::Ref<canvas::Image> cursorSprite;
+};
+
+// The last seconds of a value as a curve, for whoever inspects it.
+class QuickValueGrapher final : public engine::Behaviour {
+public:
+    static QuickValueGrapher& Create(float bufferDuration, bool useUnscaledTime);  // it stays across scenes
+
+    void AddSample(float);
+    const engine::Curve& DisplayCurve() const { return displayCurve; }  // from 0 on
+
+    static void Describe(engine::Type<QuickValueGrapher>&);
+
+private:
+    std::deque<std::pair<double, float>> samples;
+    float bufferDuration = 0;
+    bool useUnscaledTime = false;
+    engine::Curve displayCurve;
+};
+
+}  // namespace VYRFramework

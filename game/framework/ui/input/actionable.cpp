@@ -1,0 +1,119 @@
+#include "game/framework/ui/input/actionable.h"
+
+#include "engine/render/texture.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/canvas.h"
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/selectable.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+using canvas::Canvas, canvas::EventData, canvas::Image, canvas::Label, canvas::RectTransform;
+
+Vec2 GetEdge(RectTransformAnchor anchor) {
+    constexpr Vec2 kEdges[] = {{0, 0.5f}, {1, 0.5f}, {0.5f, 1}, {0.5f, 0}, {0.5f, 0.5f}, {0, 1}, {1, 1}, {0, 0}, {1, 0}};
+    return kEdges[int(anchor)];
+}
+
+// ---- Whether it is seen
+
+bool Actionable::IsValidCurrentActionable() const { return !onlyShowOnObjectSelect || (image && image->Enabled()); }
+
+void Actionable::SetIconSprite(Sprite* sprite) {
+    if (hasIcon && image) image->sprite = sprite;
+}
+void Actionable::ShowIcon(bool show) {
+    if (!hasIcon) return;
+    if (onlyShowOnObjectSelect) wantsToShowIcon = show;
+    if (image && !(onlyShowOnObjectSelect && show)) image->SetEnabled(show);
+}
+void Actionable::OnUpdate() {
+    if (!onlyShowOnObjectSelect || !image) return;
+    if (!wantsToShowIcon) return image->SetEnabled(false);
+    SceneObject* selected = EventData().Selected();
+    if (!selected) return;
+    if (auto* nested = selected->Get<INestedSelectable>()) selected = nested->GetInternalSelection();
+    image->SetEnabled(selection && selected == &selection->GetObject());
+}
+
+// ---- Where it lies
+
+Label* Actionable::Text() const { return textOverride ? textOverride.Get() : selection->Get<Label>(Where::Below); }
+
+void Actionable::CreateIcon(bool forceCanvasRefresh) {
+    if (image && icon) return;
+    const Component* parent = anchorToText ? Text() : nullptr;
+    if (!parent) parent = anchorOverride ? static_cast<Component*>(anchorOverride.Get()) : &*selection;
+    SceneObject& object = SceneObject::Create("ControllerIcon", &parent->GetTransform());
+    image = &object.Add<Image>();
+    image->raycasts = false;
+    image->keepsAspect = true;
+    icon = &object.Add<ControllerIcon>();
+    if (forceCanvasRefresh) Canvas::UpdateAll();
+    ResetOffset();
+}
+void Actionable::DestroyIcon() {
+    if (hasIcon && icon) Destroy(&icon->GetObject());
+}
+
+void Actionable::ResetOffset() {
+    if (!image) return;
+    RectTransform& area = image->Rectangle();
+    area.SetAnchors(GetEdge(anchor), GetEdge(anchor));
+    area.SetPivot(GetInverseAnchor(anchor));
+    area.SetAnchored({});
+    Transform& place = area.GetTransform();
+    place.SetLocalScale(Vec3::One() * scale);
+
+    const Canvas* measure = canvas ? canvas.Get() : image->OnCanvas();
+    const float height = measure ? measure->Get<RectTransform>()->Local().height : 0;
+    Vec3 offsetRelativeToParent = place.LocalPosition() + Vec3{offsetX, -offsetY, offsetZ} * height;
+    if (Label* text = anchorToText ? Text() : nullptr)
+        offsetRelativeToParent.x +=
+            (text->Rectangle().Local().width - text->Block().Size().x) * GetTextOffsetScale(text->style.align, anchor);
+    place.SetLocalPosition(offsetRelativeToParent);
+}
+
+float Actionable::GetTextOffsetScale(ui::Align alignment, RectTransformAnchor anchor) {
+    using enum ui::Align;
+    const bool isLeft = GetEdge(anchor).x == 0, isRight = GetEdge(anchor).x == 1;
+    if (Has(alignment, Left)) return isRight ? -1 : 0;
+    if (Has(alignment, Right)) return isLeft ? 1 : 0;
+    if (alignment == (Centre | Middle) || alignment == (Centre | Capitals)) return isLeft ? 0.5f : -0.5f;
+    return 0;
+}
+
+// ---- Names
+
+void ControllerIcon::Describe(Type<ControllerIcon>& t) {
+    t.Name("VYRFramework.ControllerIcon").Base<Behaviour>();
+    t.Field("allowUpdating", &ControllerIcon::allowUpdating);
+}
+void Describe(Type<RectTransformAnchor>& t) {
+    using enum RectTransformAnchor;
+    t.Name("VYRFramework.RectTransformAnchor").Value("Left", Left).Value("Right", Right).Value("Top", Top);
+    t.Value("Bottom", Bottom).Value("Center", Center).Value("TopLeft", TopLeft).Value("TopRight", TopRight);
+    t.Value("BottomLeft", BottomLeft).Value("BottomRight", BottomRight);
+}
+void Actionable::Describe(Type<Actionable>& t) {
+    t.Name("VYRFramework.Actionable").Base<Behaviour>();
+    t.Field("action", &Actionable::action);
+    t.Field("anchor", &Actionable::anchor);
+    t.Field("scale", &Actionable::scale);
+    t.Field("hasIcon", &Actionable::hasIcon);
+    t.Field("offsetX", &Actionable::offsetX);
+    t.Field("offsetY", &Actionable::offsetY);
+    t.Field("offsetZ", &Actionable::offsetZ);
+    t.Field("image", &Actionable::image);
+    t.Field("icon", &Actionable::icon);
+    t.Field("anchorToText", &Actionable::anchorToText);
+    t.Field("textOverride", &Actionable::textOverride);
+    t.Field("anchorOverride", &Actionable::anchorOverride);
+    t.Field("onlyShowOnObjectSelect", &Actionable::onlyShowOnObjectSelect);
+    t.Field("selection", &Actionable::selection);
+    t.Field("canvas", &Actionable::canvas);
+}
+
+}  // namespace VYRFramework

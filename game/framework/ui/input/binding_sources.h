@@ -1,0 +1,110 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/input/action.h"
+#include "game/framework/names.h"
+
+// More things that an action can be bound to. Panning with the middle button, unless Alt is held:
+//     pan.Bind(std::make_unique<MultiButtonBindingSource>(std::make_unique<KeySource>(Key::MouseMiddle),
+//                                                         Inverse(std::make_unique<KeySource>(Key::LeftAlt))));
+namespace VYRFramework {
+
+using SourcePtr = std::unique_ptr<engine::BindingSource>;
+
+// Pixels that the mouse moved one way in this frame; never negative.
+class MouseMovementBindingSource : public engine::BindingSource {
+public:
+    enum class Direction { None, NegativeX, PositiveX, NegativeY, PositiveY };
+
+    explicit MouseMovementBindingSource(Direction control) : m_control(control) {}
+
+    float Value(const engine::Pad*) override;
+    bool Equals(const BindingSource&) const override;
+    engine::SourceKind Kind() const override;
+
+protected:
+    const Direction m_control;
+
+private:
+    engine::Vec2 m_lastMousePos;
+    float m_delta = 0;
+    int64_t m_lastFrame = -1;
+};
+
+// A sweep across the whole screen is 1.
+class ScreenScaledMouseMovementBindingSource final : public MouseMovementBindingSource {
+public:
+    using MouseMovementBindingSource::MouseMovementBindingSource;
+
+    float Value(const engine::Pad*) override;
+};
+
+// A press that counts only where there is no interface.
+class VoidSpacePointerBindingSource : public engine::BindingSource {
+public:
+    enum class QueryMode { PerFrame, OnDown, Both };  // when the pointer must be off it
+
+    bool State(const engine::Pad*) override;
+    float Value(const engine::Pad* pad) override { return State(pad) ? 1 : 0; }
+
+protected:
+    explicit VoidSpacePointerBindingSource(QueryMode mode) : m_queryMode(mode) {}
+
+    virtual bool CheckOverGUI() const = 0;
+    virtual bool IsInputActive(const engine::Pad*) = 0;
+
+private:
+    const QueryMode m_queryMode;
+    int64_t m_updateFrame = -1;
+    bool m_currentPressState = false, m_downOnGui = false, m_active = false;
+};
+
+class VoidSpaceMouseButtonBindingSource final : public VoidSpacePointerBindingSource {
+public:
+    VoidSpaceMouseButtonBindingSource(engine::MouseControl mouseButton, QueryMode);  // throws for what is no button
+
+    bool Equals(const BindingSource&) const override;
+
+private:
+    bool CheckOverGUI() const override;
+    bool IsInputActive(const engine::Pad* pad) override { return m_mouseSource.Value(pad) > 0; }
+
+    engine::MouseSource m_mouseSource;
+};
+
+// On while the other is off; its value is the other's, negated.
+class InverseBindingSource final : public engine::BindingSource {
+public:
+    explicit InverseBindingSource(SourcePtr source);
+
+    float Value(const engine::Pad* pad) override { return -m_source->Value(pad); }
+    bool State(const engine::Pad* pad) override { return !m_source->State(pad); }
+    bool Equals(const BindingSource&) const override;
+    engine::SourceKind Kind() const override { return m_source->Kind(); }
+
+private:
+    SourcePtr m_source;
+};
+inline SourcePtr Inverse(SourcePtr source) { return std::make_unique<InverseBindingSource>(std::move(source)); }
+
+// On while all of its sources are.
+class MultiButtonBindingSource final : public engine::BindingSource {
+public:
+    MultiButtonBindingSource(SourcePtr source1, SourcePtr source2);
+    explicit MultiButtonBindingSource(std::vector<SourcePtr> sources);
+
+    bool State(const engine::Pad*) override;
+    float Value(const engine::Pad* pad) override { return State(pad) ? 1 : 0; }
+    bool Equals(const BindingSource&) const override;
+    engine::SourceKind Kind() const override { return m_sources.front()->Kind(); }
+
+private:
+    std::vector<SourcePtr> m_sources;
+};
+
+bool IsButtonValue(engine::MouseControl);
+
+}  // namespace VYRFramework

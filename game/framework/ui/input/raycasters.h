@@ -1,0 +1,79 @@
+#pragma once
+
+#include <span>
+
+#include "engine/ui/canvas/input_module.h"
+#include "engine/ui/canvas/rect_transform.h"
+#include "game/framework/ui/canvas_names.h"
+
+// Pointers for what is not where it is drawn.
+namespace VYRFramework {
+
+// Rectangles that take pointers without drawing anything.
+namespace RectAreaRegistry {
+void Register(canvas::RectTransform&);
+void Unregister(canvas::RectTransform&);
+std::span<const engine::Ref<canvas::RectTransform>> GetTransforms();
+}  // namespace RectAreaRegistry
+
+// Hits all of the registry, on whichever canvas they lie.
+class RectAreaRaycaster final : public canvas::Raycaster {
+public:
+    void Cast(const canvas::PointerEvent&, std::vector<engine::ui::PointerHit>& out) override;
+
+    static void Describe(engine::Type<RectAreaRaycaster>&);
+};
+
+// A box in the plane of its object, in its units. No physics knows it.
+class BoxCollider2D final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<canvas::RectTransform>;
+
+    engine::Vec2 size, offset;  // without a size, it begins as large as the rectangle
+
+    engine::Vec3 Centre() const;  // in the world
+    bool Contains(engine::Vec2 screen, engine::Camera*) const;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<BoxCollider2D>&);
+};
+
+// Makes a small graphic easier to hit: the box counts. Where such boxes overlap, the nearest centre wins.
+class ButtonCollider2D final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<BoxCollider2D>;
+
+    bool findClosest = false;  // else only the graphic's rectangle counts
+
+    void OnEnable() override;
+    void OnDisable() override;
+    static void Describe(engine::Type<ButtonCollider2D>&);
+};
+
+// In place of the GraphicRaycaster of a canvas that has ButtonCollider2Ds.
+class ButtonCollider2DRaycaster final : public canvas::GraphicRaycaster {
+public:
+    enum class BlockingObjects { None = 0, TwoD = 1, ThreeD = 2, All = 3 };
+
+    bool ignoreReversedGraphics = true;                       // those that face away
+    BlockingObjects blockingObjects = BlockingObjects::None;  // what hides a canvas in the scene
+    uint32_t m_BlockingMask = ~0u, m_EventMask = ~0u;
+
+    uint32_t finalEventMask() const;
+    void Cast(const canvas::PointerEvent&, std::vector<engine::ui::PointerHit>& out) override;
+
+    static void Describe(engine::Type<ButtonCollider2DRaycaster>&);
+
+private:
+    void PreferClosest(engine::Vec2 screen);
+    float BlockingDistance(engine::Vec2 screen) const;
+
+    std::vector<engine::ui::PointerHit> m_RaycastResults;
+};
+void Describe(engine::Type<ButtonCollider2DRaycaster::BlockingObjects>&);
+
+// Where something on a canvas lies on the screen.
+engine::Vec2 ScreenPointOf(engine::Vec3 world, const engine::Camera*);
+engine::Camera* EventCameraOf(const engine::Component&);  // nullptr: its canvas lies on the screen
+
+}  // namespace VYRFramework

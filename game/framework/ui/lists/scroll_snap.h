@@ -1,0 +1,111 @@
+#pragma once
+
+#include "engine/ui/canvas/scrolling.h"
+#include "game/framework/ui/lists/snap_geometry.h"
+#include "game/framework/ui/widgets/toggle_buttons.h"
+
+namespace VYRFramework {
+
+// A row or column of equal items that always comes to rest with one of them in place. Pointers drag, fling, roll and click
+// it. For keys and pads it is one control: moves along it step through the items, moves across go to the item or leave.
+// Items are the children of its content; indices count the inactive ones too. It needs a viewport.
+class ScrollRectSnap : public ToggleableSelectable, public canvas::Scrolling, public INestedSelectable {
+public:
+    using Anchor = SnapAnchor;
+    using ItemEvent = engine::Event<canvas::RectTransform*, int, int>;  // the item, its index, the index before
+
+    Anchor anchor = Anchor::Center;
+    bool flexibleAnchor = false;  // a move that leaves the view anchors it on that side
+    bool clickToSelect = true;
+    bool scrollLocked = false;  // moves change only the selection
+    bool scrollEnabled = true;  // by pointers
+    bool autoSnapEnabled = true;
+    bool constrained = false;  // by SetConstraintLimits
+    bool ForceLockOnSmallContent = false;
+    float timeBetweenIntervals = 0.25f;  // about the seconds that a move takes
+
+    ItemEvent OnItemFocus;        // it came to rest
+    ItemEvent OnItemHover;        // another item passes the place of rest
+    ItemEvent OnItemHighlighted;  // a move chose it
+    engine::Event<> OnScrollRectSelected, OnScrollRectDeselected;
+
+    int SelectedIndex() const { return internalSelectionRaw; }
+    bool IsFocused() const { return settled; }
+    bool IsFocusSelectionDirty() const { return oldFocusSelection != internalSelectionRaw; }
+    float Interval() const { return Geometry().Interval(); }
+    canvas::RectTransform* GetItem(int index) const;  // held to those there are; nullptr: none
+    canvas::RectTransform* GetCurrentItem() const { return GetItem(internalSelectionRaw); }
+    engine::SceneObject* GetInternalSelection() override;
+
+    void MoveTo(int itemIndex, bool immediate) { MoveTo(itemIndex, false, immediate); }
+    void MoveTo(int itemIndex, bool highlight, bool immediate);
+    void MoveInDirection(canvas::Direction, bool highlight, bool immediate);
+    bool CanMove(canvas::Direction) const;
+    void MoveLeft(bool highlight = false) { MoveInDirection(canvas::Direction::Left, highlight, !scrollEnabled); }
+    void MoveRight(bool highlight = false) { MoveInDirection(canvas::Direction::Right, highlight, !scrollEnabled); }
+    void MoveUp(bool highlight = false) { MoveInDirection(canvas::Direction::Up, highlight, !scrollEnabled); }
+    void MoveDown(bool highlight = false) { MoveInDirection(canvas::Direction::Down, highlight, !scrollEnabled); }
+
+    void SetConstraintLimits(int lower, int upper);
+    void SetAsDragged(bool);  // by something else, such as a scrollbar
+    void CenterAndLock();
+    virtual void ForceUpdate() {}  // the items are others
+
+    void OnEnable() override;
+    void OnStart() override;
+    void OnLateUpdate() override;
+    void OnMove(canvas::MoveEvent&) override;
+    void OnSelect(canvas::EventData&) override;
+    void OnDeselect(canvas::EventData&) override;
+    void OnSubmit(canvas::EventData&) override;
+    void OnPointerDown(canvas::PointerEvent&) override;
+    void OnPointerUp(canvas::PointerEvent&) override;
+    void OnPointerEnter(canvas::PointerEvent&) override;
+    void OnPointerExit(canvas::PointerEvent&) override;
+    void OnPointerClick(canvas::PointerEvent&) override;
+    void OnPotentialDrag(canvas::PointerEvent&) override;
+    void OnBeginDrag(canvas::PointerEvent&) override;
+    void OnDrag(canvas::PointerEvent&) override;
+    void OnEndDrag(canvas::PointerEvent&) override;
+    void OnScroll(canvas::PointerEvent&) override;
+
+    static void Describe(engine::Type<ScrollRectSnap>&);
+
+protected:
+    std::span<engine::Transform* const> Items() const;
+
+    bool hasSelection = false, hover = false;  // of the event system; a pointer is over it
+
+private:
+    // Where things are: scroll_snap.cpp
+    SnapGeometry Geometry() const;
+    int GetActiveIndex(int index) const;
+    int ActiveIndexToRawIndex(int slot) const;  // -1: there is none
+    int CalculateNextIndex(bool forward) const;
+    int FindSelected() const;  // the item that is nearest to its place of rest
+    float Along(engine::Vec2 both) const { return horizontal ? both.x : both.y; }
+    void SetAlong(float position);
+    void SetInternalSelectionRaw(int index);
+    void TravelTo(int index);
+    bool HasArrived(const SnapGeometry&, float target) const;
+    bool KeepSelectionValid();
+    void Settle(float target);
+    void Confine(const SnapGeometry&);
+    void RaiseFocus();
+    void CheckHoverState();
+
+    // What the player does: scroll_snap_input.cpp
+    bool TakesPointers() const { return scrollEnabled && interactable && !Items().empty(); }
+    bool TakesDrags(const canvas::PointerEvent&) const;
+    bool IsCurrentOutOfView() const;
+    void HighlightItem(int index, bool);
+
+    int lowerLimit = 0, upperLimit = 0;
+    int internalSelectionRaw = 0, oldInternalSelectionRaw = 0, currentHoverSelection = 0, oldFocusSelection = 0;
+    float travelStart = 0;  // the position where it set out for the selection
+    bool started = false, settled = false, dragging = false, mouseDown = false;
+    bool scrolling = false;          // the wheel chose the selection
+    bool movementFromScroll = true;  // a pointer did, no key
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,144 @@
+#include "engine/render/camera.h"
+#include "game/framework/scene/controls.h"
+#include "game/framework/ui/input/navigation_input_module.h"
+#include "game/framework/ui/lists/scroll_snap.h"
+
+// What a player does to a snapping list.
+using namespace engine;
+
+namespace VYRFramework {
+
+static constexpr float CLICK_TO_SELECT_MAX_VELOCITY = 5;  // units a second
+static constexpr float kFling = 0.1f;                     // lengths of the content a second
+
+// ---- Keys and pads
+
+void ScrollRectSnap::HighlightItem(int index, bool highlighted) {
+    if (index < int(Items().size()))
+        SelectionHighlightUtility::Highlight(&Items()[std::size_t(index)]->GetObject(), highlighted);
+}
+
+void ScrollRectSnap::OnSelect(canvas::EventData& data) {
+    internalSelectionRaw = std::max(std::min(internalSelectionRaw, int(Items().size()) - 1), 0);
+    HighlightItem(internalSelectionRaw, true);
+    OnItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw, oldInternalSelectionRaw);
+    Selectable::OnSelect(data);
+    hasSelection = true;
+    OnScrollRectSelected.Raise();
+}
+void ScrollRectSnap::OnDeselect(canvas::EventData& data) {
+    HighlightItem(internalSelectionRaw, false);
+    Selectable::OnDeselect(data);
+    hasSelection = false;
+    OnScrollRectDeselected.Raise();
+}
+void ScrollRectSnap::OnSubmit(canvas::EventData& data) {
+    if (auto* taker = GetCurrentItem() ? GetCurrentItem()->Get<canvas::SubmitHandler>(Where::Below) : nullptr)
+        taker->OnSubmit(data);
+}
+
+void ScrollRectSnap::OnMove(canvas::MoveEvent& event) {
+    using enum canvas::Direction;
+    const canvas::Direction way = event.direction;
+    if (way == None) return;
+    const bool isAlong = horizontal ? IsHorizontal(way) : IsVertical(way);
+    if (isAlong && CanMove(way)) {
+        movementFromScroll = false;
+        MoveInDirection(way, true, false);
+        if (!flexibleAnchor || !IsCurrentOutOfView()) return;
+        anchor = way == Left ? Anchor::Left : way == Up ? Anchor::Top : way == Right ? Anchor::Right : Anchor::Bottom;
+        TravelTo(internalSelectionRaw);
+    } else if (auto* item = !isAlong && GetCurrentItem() ? GetCurrentItem()->Get<INavigable>(Where::Below) : nullptr) {
+        MoveNavigable(*item, way);
+    } else if (!isAlong || way == Right || way == Down) {
+        Selectable::MoveTo(Find(way));
+    }
+}
+
+bool ScrollRectSnap::IsCurrentOutOfView() const {
+    const auto item = GetCurrentItem()->Corners(), view = viewport->Corners();
+    const auto along = [this](Vec3 corner) { return Along({corner.x, corner.y}); };
+    const float slack = (along(view[2]) - along(view[0])) / 1000;
+    return along(item[0]) < along(view[0]) - slack || along(item[2]) > along(view[2]) + slack;
+}
+
+// ---- Presses and the wheel
+
+void ScrollRectSnap::OnPointerDown(canvas::PointerEvent& event) {
+    if (!TakesPointers()) return;
+    mouseDown = true;
+    ToggleableSelectable::OnPointerDown(event);
+}
+void ScrollRectSnap::OnPointerUp(canvas::PointerEvent& event) {
+    if (std::exchange(mouseDown, false)) ToggleableSelectable::OnPointerUp(event);
+}
+void ScrollRectSnap::OnPointerEnter(canvas::PointerEvent& event) {
+    ToggleableSelectable::OnPointerEnter(event);
+    hover = true;
+}
+void ScrollRectSnap::OnPointerExit(canvas::PointerEvent& event) {
+    ToggleableSelectable::OnPointerExit(event);
+    hover = false;
+}
+
+void ScrollRectSnap::OnPointerClick(canvas::PointerEvent& event) {
+    if (AsVirtual(event)) {
+        if (SceneObject* item = GetInternalSelection()) canvas::Send(*item, &PointerClickHandler::OnPointerClick, event);
+        return LogSelection("Click");
+    }
+    const bool isAtRest = settled && !dragging && !event.dragging && Length(velocity) < CLICK_TO_SELECT_MAX_VELOCITY;
+    if (!clickToSelect || !TakesPointers() || !isAtRest) return;
+    const auto at = content->ToLocal(event.pressPosition, event.pressHit.camera.Get());
+    if (!at) return;
+    const Rect all = content->Local();
+    const float share = horizontal ? (at->x - all.x) / all.width : (all.Max().y - at->y) / all.height;
+    const int slots = Geometry().slots;
+    MoveTo(ActiveIndexToRawIndex(std::min(int(Clamp01(share) * float(slots)), slots - 1)), hasSelection, false);
+}
+
+void ScrollRectSnap::OnScroll(canvas::PointerEvent& event) {
+    if (!TakesPointers()) return;
+    movementFromScroll = scrolling = true;
+    const SnapGeometry line = Geometry();
+    const int lastWithFullView = std::max(line.slots - line.ViewportCapacity() - 1, 0);
+    const bool leads = anchor == Anchor::Left || anchor == Anchor::Top;  // else later items still move it
+    const int slot = GetActiveIndex(CalculateNextIndex(event.scroll.y < 0));
+    TravelTo(ActiveIndexToRawIndex(leads ? std::min(slot, lastWithFullView) : slot));
+}
+
+// ---- Drags
+
+bool ScrollRectSnap::TakesDrags(const canvas::PointerEvent& event) const {
+    const bool isLocked = ForceLockOnSmallContent && Geometry().Hidden() < 0;
+    return event.button == canvas::PointerEvent::Button::Left && TakesPointers() && !isLocked;
+}
+
+void ScrollRectSnap::OnPotentialDrag(canvas::PointerEvent& event) {
+    if (scrollEnabled) Scrolling::OnPotentialDrag(event);
+}
+void ScrollRectSnap::OnBeginDrag(canvas::PointerEvent& event) {
+    if (!TakesDrags(event)) return;
+    Scrolling::OnBeginDrag(event);
+    SetAsDragged(true);
+}
+void ScrollRectSnap::OnDrag(canvas::PointerEvent& event) {
+    if (!TakesDrags(event)) return;
+    if (!dragging) OnBeginDrag(event);
+    Scrolling::OnDrag(event);
+}
+
+// A fling keeps its speed, and ends on the last item that it would reach.
+void ScrollRectSnap::OnEndDrag(canvas::PointerEvent& event) {
+    if (!dragging || event.button != canvas::PointerEvent::Button::Left) return;
+    Scrolling::OnEndDrag(event);
+    const SnapGeometry line = Geometry();
+    if (line.Hidden() <= 0 || std::abs(Along(velocity) / line.content) <= kFling) return SetAsDragged(false);
+    dragging = false;
+    const Vec2 speed = velocity;
+    const float now = Along(Position()),
+                rest = now - Along(PredictStoppingPosition(*this) - content->Anchored()) / line.Hidden();
+    TravelTo(ActiveIndexToRawIndex(line.NearestSlot(rest, GetActiveIndex(internalSelectionRaw), now)));
+    if (Along(speed) * Along(velocity) > 0) velocity = speed;
+}
+
+}  // namespace VYRFramework

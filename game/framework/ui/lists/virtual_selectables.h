@@ -1,0 +1,106 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/ui/canvas/controls.h"
+#include "game/framework/ui/input/navigation.h"
+
+// One control that holds the selection for many buttons. It shows which of them is current by letting that one look as if a
+// pointer were over it, and hands presses on to it. The members should have no navigation of their own.
+namespace VYRFramework {
+
+// In a ring, from left to right.
+class VirtualSelectableGroup : public canvas::Selectable, public canvas::PointerClickHandler, public canvas::SubmitHandler {
+public:
+    using Buttons = std::vector<engine::Ref<canvas::Button>>;
+
+    bool enableNavigationEvents = true;
+    ActionableType previousAction = ActionableType::Left, nextAction = ActionableType::Right;
+    ActionableType clickAction = ActionableType::None;  // None: any
+
+    void SetMembers(Buttons, canvas::Button* defaultButton);
+    void SetDefaultButton(canvas::Button*);                    // throws for a stranger
+    void SetIndex(int);                                        // the new one is not highlighted yet
+    canvas::Button* Current() const { return Member(index); }  // nullptr: there are no members
+    engine::SceneObject* GetDefaultSelectedObject() const { return Current() ? &Current()->GetObject() : nullptr; }
+
+    void OnAwake() override;
+    void OnMove(canvas::MoveEvent&) override;
+    void OnSelect(canvas::EventData&) override;
+    void OnDeselect(canvas::EventData&) override;
+    void OnSubmit(canvas::EventData&) override;
+    void OnPointerEnter(canvas::PointerEvent&) override;
+    void OnPointerExit(canvas::PointerEvent&) override;
+    void OnPointerDown(canvas::PointerEvent&) override;
+    void OnPointerUp(canvas::PointerEvent&) override;
+    void OnPointerClick(canvas::PointerEvent&) override;
+
+    static void Describe(engine::Type<VirtualSelectableGroup>&);
+
+protected:
+    canvas::Button* Member(int at) const;
+    bool IsUsable(int at) const;
+    void Highlight(int at, bool) const;
+    void GoTo(int at);  // and shows it
+    virtual void FindNextElement(ActionableType);
+    virtual canvas::Button* ButtonFor(const canvas::PointerEvent&) const;  // who gets it; nullptr: nobody
+
+    Buttons buttons;
+    int index = 0, oldIndex = 0;
+
+private:
+    void Listen();
+
+    engine::Ref<canvas::Button> defaultButton;
+    std::vector<engine::Subscription> clicks;
+};
+
+// In two directions. Moves never leave it.
+class VirtualSelectableGrid : public VirtualSelectableGroup {
+public:
+    ActionableType upAction = ActionableType::Up, downAction = ActionableType::Down;
+    bool preferClosest = true;  // moves go by where the buttons lie. Else the members are a table of cells, row after row,
+    int numRows = 1;            // with so many in each row; a wide button fills several
+    engine::Event<canvas::Button*> OnSelectionChanged;
+
+    void SetMembers(Buttons, canvas::Button* defaultButton, int numRows);
+    void SetNewColumnIndex(int run);  // to the nearest cell in that row of the table
+
+    void OnMove(canvas::MoveEvent&) override;
+    void OnPointerEnter(canvas::PointerEvent&) override;
+    void OnPointerExit(canvas::PointerEvent&) override;
+
+    static void Describe(engine::Type<VirtualSelectableGrid>&);
+
+private:
+    void FindNextElement(ActionableType) override;
+    void Choose(int cell);
+    int FindNextGridCell(engine::Vec2 direction) const;  // these give the index itself where there is no other
+    int FindCellHorizontal(int step) const;
+    int FindCellVertical(int step) const;
+    engine::Vec3 PlaceOf(int cell) const;
+};
+
+// Buttons of the pad reach its special keys directly; the current key stays.
+class VirtualSelectableKeyboardGrid final : public VirtualSelectableGrid, public canvas::CancelHandler {
+public:
+    static constexpr ActionableType BACKSPACE = ActionableType::Action2, CAPSLOCK = ActionableType::Action3,
+                                    SYMBOLS = ActionableType::Action4, ENTER = ActionableType::Options,
+                                    CARATLEFT = ActionableType::LeftBumper, CARATRIGHT = ActionableType::RightBumper;
+
+    engine::Ref<canvas::Button> BackspaceButton, EnterButton, CapsLockButton, SymbolsButton, CaratLeftButton,
+        CaratRightButton;
+
+    void OnCancel(canvas::EventData&) override;
+    void OnPointerEnter(canvas::PointerEvent&) override;
+    void OnPointerExit(canvas::PointerEvent&) override;
+    void OnPointerClick(canvas::PointerEvent&) override;
+
+    static void Describe(engine::Type<VirtualSelectableKeyboardGrid>&);
+
+private:
+    canvas::Button* ButtonFor(const canvas::PointerEvent&) const override;
+    canvas::Button* SpecialFor(const canvas::PointerEvent&) const;
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/scene/behaviour.h"
+#include "engine/ui/canvas/layout.h"
+#include "game/framework/ui/canvas_names.h"
+
+namespace VYRFramework {
+
+// Shows any number of items with a few views: only the rows around those that are seen have one. It stands on the content of
+// a scroll view, beside a grid. Use it through VirtualizedGridScroll.
+class VirtualizedGrid : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<canvas::GridGroup>;
+
+    int PrefetchRows = 0;            // 0: never
+    engine::Event<> ApproachingEnd;  // at every scroll step, so many rows before the end
+
+    int Count() const { return _count; }
+    void Clear();
+    void RefreshVisible();  // the items have changed, not their number
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<VirtualizedGrid>&);
+
+protected:
+    void Configure(canvas::Scrolling&, const engine::Component& original, std::function<void(engine::Component&)> created);
+    void SetData(int count, std::function<void(engine::Component&, int)> bind);
+    virtual void SetItemActive(engine::Component& view, bool);
+
+private:
+    struct Slot {
+        engine::Ref<engine::Component> view;
+        int bound = -1;  // the item it shows
+    };
+
+    canvas::GridGroup& Grid() const { return *Get<canvas::GridGroup>(); }
+    int Rows() const { return (_count + _columns - 1) / _columns; }
+    int ComputeColumns() const;
+    int VisibleRowCapacity() const;
+    void Relayout();
+    void UpdateWindow(bool force);
+    void RotatePool(int shift);
+    void Bind(Slot&, int item);
+
+    engine::Subscription _scrolled;
+    engine::Ref<canvas::RectTransform> _viewport;
+    engine::Ref<engine::Component> _template;
+    std::function<void(engine::Component&)> _onItemCreated;
+    std::function<void(engine::Component&, int)> _bind;
+    std::vector<Slot> _pool;  // in the order of the children. It only grows
+    int _count = 0, _columns = 1, _firstRow = -1;
+    float _basePaddingTop = 0, _rowHeight = 1;
+    canvas::Watched<engine::Vec2, float, float> _laidOutFor;  // the cell, its width, the height of the view
+};
+
+// T is the component of a view. Derive from it to give the class a name:
+//     class TruckGrid : public VirtualizedGridScroll<TruckCard> { ... t.Name("TruckGrid").Base<VirtualizedGrid>() ... };
+template <std::derived_from<engine::Component> T> class VirtualizedGridScroll : public VirtualizedGrid {
+public:
+    void Configure(canvas::Scrolling& scroll, const T& original, std::function<void(T&)> created = {}) {
+        VirtualizedGrid::Configure(scroll, original, [created = std::move(created)](engine::Component& view) {
+            if (created) created(static_cast<T&>(view));
+        });
+    }
+    void SetData(int count, std::function<void(T& view, int item)> bind) {
+        VirtualizedGrid::SetData(
+            count, [bind = std::move(bind)](engine::Component& view, int item) { bind(static_cast<T&>(view), item); });
+    }
+};
+
+}  // namespace VYRFramework

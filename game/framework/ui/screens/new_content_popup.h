@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "game/framework/ui/user_interface.h"
+
+namespace engine {
+class VideoPlayer;
+}
+
+// What is new in a release, page by page.
+namespace game {
+
+class NewContentPageUI final : public engine::Behaviour {
+public:
+    engine::Ref<canvas::Label> titleLabel, descriptionLabel, buttonLabel;
+    engine::Ref<canvas::Button> actionButton;
+    engine::Ref<engine::VideoPlayer> videoPlayer;
+
+    void Initialize(std::string title, std::string description, std::string_view video);
+    void SetupNextButton(engine::SceneObject& nextPage);  // this one is destroyed then
+    void SetupDoneButton(std::function<void()>);
+
+    void OnEnable() override;
+    static void Describe(engine::Type<NewContentPageUI>&);
+};
+
+class NewContentMultiPageVideoPreviewPopupUI final : public UI {
+public:
+    struct NewContentPage {
+        std::string title, description, video;
+
+        static void Describe(engine::Type<NewContentPage>&);
+    };
+
+    engine::Ref<engine::Transform> pageHolder;
+    engine::Ref<NewContentPageUI> pageItem;
+    std::vector<NewContentPage> newContentPages;
+
+    // `done` follows the last page; `closed` its end, however that comes. nullptr: there is no such template.
+    static NewContentMultiPageVideoPreviewPopupUI* Create(const AssetKey&, std::function<void()> done,
+                                                          std::function<void()> closed);
+
+    int pagesLength() const { return int(pagesUI.size()); }
+    void GeneratePages();  // from the records. Create does it for a template that has none built
+
+    static void Describe(engine::Type<NewContentMultiPageVideoPreviewPopupUI>&);
+
+private:
+    std::vector<engine::Ref<NewContentPageUI>> pagesUI;
+};
+
+}  // namespace game

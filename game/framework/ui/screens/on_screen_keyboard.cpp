@@ -1,0 +1,99 @@
+#include "game/framework/ui/screens/on_screen_keyboard.h"
+
+#include "engine/types/codec.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/units.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+void OnScreenKeyboardKey::ChangeKeyMode(KeyboardMode now) {
+    mode = now;
+    if (Text()) Text()->text = Sign();
+}
+char32_t OnScreenKeyboardKey::GetCharacter() const {
+    if (Sign().empty() || ui::FirstLetter(Sign()).bytes != int(Sign().size()))
+        throw FormatError("A key must have exactly one character.");
+    return ui::FirstLetter(Sign()).code;
+}
+
+// ---- What has been typed
+
+void OnScreenKeyboardTextField::OnEnable() {
+    AdvancedTextField::OnEnable();
+    caretVisible = true;
+    caretBlinks = 0;
+}
+void OnScreenKeyboardTextField::Move(int newPos) {
+    edit.MoveTo(newPos);
+    Refresh();
+}
+void OnScreenKeyboardTextField::MoveToEnd() { Move(ui::Units(Text())); }
+bool OnScreenKeyboardTextField::CanInsertCharacter(std::string_view text, int pos, char32_t ch) const {
+    return (edit.validate ? edit.validate(text, pos, ch) : ch) != 0;
+}
+
+// ---- The screen
+
+void OnScreenKeyboardUI::OnAwake() {
+    UI::OnAwake();
+    if (keys.empty())
+        for (OnScreenKeyboardKey* key : GetAll<OnScreenKeyboardKey>(Where::Below, Inactive::Include)) keys.push_back(key);
+    SetKeyboardMode(KeyboardMode::Alphanumeric);
+}
+
+void OnScreenKeyboardUI::SetCaps(bool caps) {
+    capsEnabled = caps;
+    for (const auto& key : keys)
+        if (canvas::Label* label = key->Text())
+            for (char& letter : label->text) {
+                if (caps && letter >= 'a' && letter <= 'z') letter -= 'a' - 'A';
+                if (!caps && letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+            }
+}
+void OnScreenKeyboardUI::SetKeyboardMode(KeyboardMode mode) {
+    for (const auto& key : keys) key->ChangeKeyMode(mode);
+    SetCaps(capsEnabled);
+}
+
+void OnScreenKeyboardUI::FocusNeighbour(canvas::Direction first, canvas::Direction second) {
+    if (!focus) return;
+    canvas::Selectable* next = focus->Find(first);
+    if (!next) next = focus->Find(second);
+    if (!next) return;
+    if (auto* field = next->Get<AdvancedTextField>()) {
+        canvas::PointerEvent click;
+        field->OnPointerClick(click);
+        focus = field;
+    }
+    next->Selectable::Select();
+}
+
+// ---- Names
+
+void OnScreenKeyboardKey::Describe(Type<OnScreenKeyboardKey>& t) {
+    t.Name("VYRFramework.OnScreenKeyboardKey").Base<ButtonExtended>();
+    t.Field("alphaModeCharacter", &OnScreenKeyboardKey::alphaModeCharacter);
+    t.Field("symModeCharacter", &OnScreenKeyboardKey::symModeCharacter);
+}
+void OnScreenKeyboardTextField::Describe(Type<OnScreenKeyboardTextField>& t) {
+    t.Name("VYRFramework.OnScreenKeyboardTextField").Base<AdvancedTextField>();
+}
+void OnScreenKeyboardUI::Describe(Type<OnScreenKeyboardUI>& t) {
+    t.Name("VYRFramework.OnScreenKeyboardUI").Base<UI>();
+    t.Field("capsLock", &OnScreenKeyboardUI::capsLock);
+    t.Field("backSpace", &OnScreenKeyboardUI::backSpace);
+    t.Field("enter", &OnScreenKeyboardUI::enter);
+    t.Field("symbols", &OnScreenKeyboardUI::symbols);
+    t.Field("left", &OnScreenKeyboardUI::left);
+    t.Field("right", &OnScreenKeyboardUI::right);
+    t.Field("previewField", &OnScreenKeyboardUI::previewField);
+    t.Field("controllerGroup", &OnScreenKeyboardUI::controllerGroup);
+    t.Field("keys", &OnScreenKeyboardUI::keys);
+    t.Field("focus", &OnScreenKeyboardUI::focus);
+    t.Field("capsEnabled", &OnScreenKeyboardUI::capsEnabled);
+}
+
+}  // namespace VYRFramework

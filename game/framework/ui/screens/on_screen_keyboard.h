@@ -1,0 +1,75 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/framework/ui/lists/virtual_selectables.h"
+#include "game/framework/ui/screen_owner.h"
+#include "game/framework/ui/widgets/button_extended.h"
+#include "game/framework/ui/widgets/text_field.h"
+
+// Keys for those who play with a pad. Whoever shows them says what a click does.
+namespace VYRFramework {
+
+enum class KeyboardMode { Alphanumeric, Symbol };
+
+class OnScreenKeyboardKey final : public ButtonExtended {
+public:
+    std::string alphaModeCharacter, symModeCharacter;
+
+    void ChangeKeyMode(KeyboardMode);
+    char32_t GetCharacter() const;  // throws FormatError unless its text is one letter
+
+    static void Describe(engine::Type<OnScreenKeyboardKey>&);
+
+private:
+    const std::string& Sign() const { return mode == KeyboardMode::Alphanumeric ? alphaModeCharacter : symModeCharacter; }
+
+    KeyboardMode mode = KeyboardMode::Alphanumeric;
+};
+
+// Shows what has been typed.
+class OnScreenKeyboardTextField final : public AdvancedTextField {
+public:
+    void Move(int newPos);
+    void MoveLeft() { Move(edit.Caret() - 1); }
+    void MoveRight() { Move(edit.Caret() + 1); }
+    void MoveToEnd();
+    bool CanInsertCharacter(std::string_view text, int pos, char32_t ch) const;
+
+    void OnEnable() override;
+    static void Describe(engine::Type<OnScreenKeyboardTextField>&);
+};
+
+class OnScreenKeyboardUI final : public UI {
+public:
+    engine::Ref<canvas::Button> capsLock, backSpace, enter, symbols, left, right;
+    engine::Ref<OnScreenKeyboardTextField> previewField;
+    engine::Ref<VirtualSelectableKeyboardGrid> controllerGroup;
+    std::vector<engine::Ref<OnScreenKeyboardKey>> keys;  // none: all below it
+    engine::Ref<AdvancedTextField> focus;                // the field that is typed into
+
+    bool CapsEnabled() const { return capsEnabled; }
+    void SetCaps(bool);
+    void SetKeyboardMode(KeyboardMode);
+    void FocusNext() { FocusNeighbour(canvas::Direction::Right, canvas::Direction::Down); }
+    void FocusPrevious() { FocusNeighbour(canvas::Direction::Left, canvas::Direction::Up); }
+
+    void OnAwake() override;
+    static void Describe(engine::Type<OnScreenKeyboardUI>&);
+
+private:
+    void FocusNeighbour(canvas::Direction first, canvas::Direction second);
+
+    bool capsEnabled = false;
+};
+
+class OnScreenKeyboardMenu : public Menu<OnScreenKeyboardUI> {
+public:
+    using KeyboardMode = VYRFramework::KeyboardMode;
+
+protected:
+    using Menu::Menu;
+};
+
+}  // namespace VYRFramework

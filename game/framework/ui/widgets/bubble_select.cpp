@@ -1,0 +1,130 @@
+#include "game/framework/ui/widgets/bubble_select.h"
+
+#include "engine/render/texture.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/framework/ui/input/raycasters.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+void BubbleSelect::OnAwake() {
+    for (const Transform* child : GetTransform().Children())
+        if (auto* button = child->Get<canvas::Button>()) Adopt(*button);
+    SetBubbleCount(std::max(itemCount, int(bubbles.size())));
+}
+
+// ---- How many
+
+void BubbleSelect::Adopt(canvas::Button& bubble) {
+    const int index = int(bubbles.size());
+    bubbles.push_back(&bubble);
+    bubble.clicked.RemoveAll();
+    bubble.clicked
+        .Add([self = Ref(this), index] {
+            if (self) self->ClickBubble(index);
+        })
+        .Forget();
+    bubble.transition = canvas::Selectable::Transition::Sprites;
+    bubble.interactable = index != selectedIndex;
+    Style(index);
+}
+
+void BubbleSelect::SetBubbleCount(int count) {
+    itemCount = std::max(count, 0);
+    for (; int(bubbles.size()) > itemCount; bubbles.pop_back()) Destroy(&bubbles.back()->GetObject());
+    while (int(bubbles.size()) < itemCount) {
+        SceneObject& object = SceneObject::Create("Bubble", &GetTransform());
+        object.Add<canvas::Image>();
+        Adopt(object.Add<canvas::Button>());
+    }
+}
+
+// ---- Which
+
+void BubbleSelect::SetSelected(int index) {
+    canvas::Button& chosen = *bubbles.at(std::size_t(index));
+    selectedIndex = index;
+    for (const auto& bubble : bubbles) bubble->interactable = bubble.Get() != &chosen;
+}
+void BubbleSelect::ClickBubble(int index) {
+    SetSelected(index);
+    OnBubbleClicked.Raise(index);
+}
+void BubbleSelect::SetBubblesEnabled(bool enabled) {
+    for (const auto& bubble : bubbles) bubble->SetEnabled(enabled);
+}
+
+// ---- Looks
+
+void BubbleSelect::SetBubbleStyling(int index, const BubbleStyling& styling) {
+    if (!overrideStyles.emplace(index, styling).second) throw ArgumentError("That bubble has a styling already.", "index");
+    Style(index);
+}
+void BubbleSelect::RemoveBubbleStyling(int index) {
+    overrideStyles.erase(index);
+    Style(index);
+}
+void BubbleSelect::RemoveAllBubbleStyling() {
+    overrideStyles.clear();
+    UpdateStyling();
+}
+void BubbleSelect::UpdateStyling() {
+    for (int index = 0; index < int(bubbles.size()); index++) Style(index);
+}
+
+void BubbleSelect::Style(int index) {
+    BubbleStyling styling = defaultBubbleStyling;
+    if (const auto own = overrideStyles.find(index); own != overrideStyles.end()) {
+        for (const auto sprite :
+             {&BubbleStyling::inactive, &BubbleStyling::active, &BubbleStyling::hover, &BubbleStyling::pressed})
+            if (own->second.*sprite) styling.*sprite = own->second.*sprite;
+        if (own->second.tint) styling.tint = own->second.tint;
+    }
+    ApplyStyling(*bubbles.at(std::size_t(index)), styling);
+}
+
+void BubbleSelect::ApplyStyling(canvas::Button& bubble, const BubbleStyling& styling) {
+    auto& image = bubble.GetObject().GetOrAdd<canvas::Image>();
+    image.sprite = styling.inactive;
+    image.colour = styling.tint.value_or(Colour::White());
+    if (!bubble.interactable) image.overrideSprite = styling.active;
+    bubble.sprites = {
+        .highlighted = styling.hover, .pressed = styling.pressed, .selected = styling.hover, .disabled = styling.active};
+    bubble.GetObject().GetOrAdd<canvas::LayoutElement>().preferred = {width, height};
+}
+
+void BubbleSelectCollider2D::ApplyStyling(canvas::Button& bubble, const BubbleStyling& styling) {
+    BubbleSelect::ApplyStyling(bubble, styling);
+    bubble.GetObject().GetOrAdd<ButtonCollider2D>().findClosest = findClosest;
+    bubble.Get<BoxCollider2D>()->size = {width + 2 * colliderPaddingHorizontal, height + 2 * colliderPaddingVertical};
+}
+
+// ---- Names
+
+void BubbleSelect::BubbleStyling::Describe(Type<BubbleStyling>& t) {
+    t.Name("VYRFramework.BubbleSelect+BubbleStyling");
+    t.Field("inactive", &BubbleStyling::inactive);
+    t.Field("active", &BubbleStyling::active);
+    t.Field("hover", &BubbleStyling::hover);
+    t.Field("pressed", &BubbleStyling::pressed);
+    t.Field("tint", &BubbleStyling::tint);
+}
+void BubbleSelect::Describe(Type<BubbleSelect>& t) {
+    t.Name("VYRFramework.BubbleSelect").Base<HorizontalGroup>();
+    t.Field("defaultBubbleStyling", &BubbleSelect::defaultBubbleStyling);
+    t.Field("itemCount", &BubbleSelect::itemCount);
+    t.Field("height", &BubbleSelect::height);
+    t.Field("width", &BubbleSelect::width);
+    t.Field("selectedIndex", &BubbleSelect::selectedIndex);
+}
+void BubbleSelectCollider2D::Describe(Type<BubbleSelectCollider2D>& t) {
+    t.Name("VYRFramework.BubbleSelectCollider2D").Base<BubbleSelect>();
+    t.Field("colliderPaddingHorizontal", &BubbleSelectCollider2D::colliderPaddingHorizontal);
+    t.Field("colliderPaddingVertical", &BubbleSelectCollider2D::colliderPaddingVertical);
+    t.Field("findClosest", &BubbleSelectCollider2D::findClosest);
+}
+
+}  // namespace VYRFramework

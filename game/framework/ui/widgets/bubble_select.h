@@ -1,0 +1,66 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/core/event.h"
+#include "engine/ui/canvas/layout.h"
+#include "game/framework/ui/canvas_names.h"
+
+namespace VYRFramework {
+
+// A row of dots, as under pages, of which one is selected. Children that are buttons count as its first bubbles.
+class BubbleSelect : public canvas::HorizontalGroup {
+public:
+    struct BubbleStyling {  // what an override leaves out comes from the default
+        engine::Ref<engine::Sprite> inactive = {}, active = {}, hover = {}, pressed = {};
+        std::optional<engine::Colour> tint = {};
+
+        static void Describe(engine::Type<BubbleStyling>&);
+    };
+
+    BubbleStyling defaultBubbleStyling;
+    float width = 100, height = 100;
+    engine::Event<int> OnBubbleClicked;
+
+    int SelectedIndex() const { return selectedIndex; }
+    void SetSelected(int index);  // that one takes no clicks, and so shows `active`
+    void ClickBubble(int index);
+    void SetBubbleCount(int);
+    void SetBubblesEnabled(bool);
+
+    void SetBubbleStyling(int index, const BubbleStyling&);  // throws where there is an override already
+    void RemoveBubbleStyling(int index);
+    void RemoveAllBubbleStyling();
+    void UpdateStyling();
+
+    void OnAwake() override;
+    static void Describe(engine::Type<BubbleSelect>&);
+
+protected:
+    virtual void ApplyStyling(canvas::Button& bubble, const BubbleStyling&);
+
+private:
+    void Adopt(canvas::Button&);
+    void Style(int index);
+
+    std::vector<engine::Ref<canvas::Button>> bubbles;
+    std::map<int, BubbleStyling> overrideStyles;
+    int itemCount = 1, selectedIndex = 0;
+};
+
+// With bubbles that are easier to hit than they look. Its canvas needs a ButtonCollider2DRaycaster.
+class BubbleSelectCollider2D final : public BubbleSelect {
+public:
+    float colliderPaddingHorizontal = 0, colliderPaddingVertical = 0;
+    bool findClosest = true;
+
+    static void Describe(engine::Type<BubbleSelectCollider2D>&);
+
+private:
+    void ApplyStyling(canvas::Button& bubble, const BubbleStyling&) override;
+};
+
+}  // namespace VYRFramework

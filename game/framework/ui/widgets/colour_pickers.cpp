@@ -1,0 +1,205 @@
+#include "game/framework/ui/widgets/colour_pickers.h"
+
+#include <numbers>
+
+#include "engine/assets/assets.h"
+#include "engine/render/camera.h"
+#include "engine/render/material.h"
+#include "engine/render/texture.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/graphic.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+static constexpr const char* colorPickerShaderName = "UI/ColorPicker";
+static const Property kHsv{"_HSV"}, kAspectRatio{"_AspectRatio"}, kHueCircleInner{"_HueCircleInner"},
+    kSquareSize{"_SVSquareSize"};
+
+// ---- The group
+
+List<IColorPicker*> ColorPickerGroup::Pickers() const {
+    List<IColorPicker*> pickers;
+    for (const auto& object : m_pickerObjects)
+        if (auto* picker = dynamic_cast<IColorPicker*>(object.Get())) pickers.push_back(picker);
+    return pickers;
+}
+void ColorPickerGroup::OnAwake() {
+    if (m_pickerObjects.empty()) throw InvalidOperation("No color pickers assigned.");
+    for (IColorPicker* picker : Pickers()) picker->OnColorChanged.Add(this, &ColorPickerGroup::OnPicked);
+}
+
+void ColorPickerGroup::SetAllowAlphaChannel(bool allowed) {
+    m_allowAlpha = allowed;
+    for (IColorPicker* picker : Pickers()) picker->SetAllowAlphaChannel(allowed);
+}
+void ColorPickerGroup::Spread(Colour colour, const IColorPicker* except) {
+    m_color = colour;
+    const bool before = std::exchange(m_ignoreChangeCallbacks, true);
+    for (IColorPicker* picker : Pickers())
+        if (picker != except) picker->SetColor(colour);
+    m_ignoreChangeCallbacks = before;
+}
+void ColorPickerGroup::OnPicked(IColorPicker& sender, Colour colour) {
+    if (m_ignoreChangeCallbacks) return;
+    Spread(sender.AllowAlphaChannel() ? colour : colour.WithAlpha(m_color.a), &sender);
+    ReportColorChange(m_color);
+}
+
+// ---- Ring and square
+
+void ColorPicker::OnAwake() {
+    auto& image = GetObject().GetOrAdd<canvas::Image>();
+    auto* shader = Assets::Load<Shader>(colorPickerShaderName);
+    const bool isRight = shader && image.material && image.material->GetShader() == shader;
+    if (!isRight) Log::Warning("Color picker requires image material with UI/ColorPicker shader.", this);
+    if (!shader) return;
+    image.material = generatedMaterial = isRight ? &image.material->Copy() : &Material::Create(*shader);
+    generatedMaterial->Set(kHsv, Vec4{hsv.x, hsv.y, hsv.z, 0});
+}
+void ColorPicker::OnUpdate() {
+    const Rect area = Get<canvas::RectTransform>()->Local();
+    if (generatedMaterial && area.height > 0) generatedMaterial->Set(kAspectRatio, area.width / area.height);
+}
+void ColorPicker::OnDestroy() { Destroy(generatedMaterial.Get()); }
+
+void ColorPicker::SetColor(Colour colour) {
+    hsv = colour.Hsv();
+    Apply();
+}
+void ColorPicker::Apply() {
+    if (generatedMaterial) generatedMaterial->Set(kHsv, Vec4{hsv.x, hsv.y, hsv.z, 0});
+    Report();
+}
+
+Vec2 ColorPicker::PointOf(const canvas::PointerEvent& event) const {
+    const auto& rect = *Get<canvas::RectTransform>();
+    const Rect area = rect.Local();
+    const Vec2 at = rect.ToLocal(event.position, event.pressHit.camera.Get()).value_or(area.Centre());
+    return (at - area.Centre()) / std::min(area.width, area.height);
+}
+void ColorPicker::OnPointerDown(canvas::PointerEvent& event) {
+    if (!generatedMaterial) return;
+    using enum PointerDownLocation;
+    const Vec2 at = PointOf(event);
+    const bool isOnRing = Length(at) < 0.5f && Length(at) > generatedMaterial->Get<float>(kHueCircleInner);
+    const bool isInSquare = std::max(std::abs(at.x), std::abs(at.y)) <= generatedMaterial->Get<float>(kSquareSize);
+    pointerDownLocation = isOnRing ? HueCircle : isInSquare ? SVSquare : Outside;
+    OnDrag(event);
+}
+void ColorPicker::OnDrag(canvas::PointerEvent& event) {
+    if (pointerDownLocation == PointerDownLocation::Outside) return;
+    const Vec2 at = PointOf(event);
+    if (pointerDownLocation == PointerDownLocation::HueCircle) {
+        hsv.x = std::fmod(std::atan2(at.y, at.x) / (2 * std::numbers::pi_v<float>)+1, 1.f);
+    } else {
+        const float half = generatedMaterial->Get<float>(kSquareSize);
+        const auto share = [half](float along) { return half > 0 ? Clamp01((along + half) / (2 * half)) : 0; };
+        hsv.y = share(at.x), hsv.z = share(at.y);
+    }
+    Apply();
+}
+
+// ---- Sliders
+
+void RGBSliders::OnAwake() {
+    for (const auto& slider : {m_sliderRed, m_sliderGreen, m_sliderBlue, m_sliderAlpha})
+        if (slider) slider->changed.Add(this, &RGBSliders::OnSlid);
+    SetAllowAlphaChannel(m_allowAlpha);
+}
+Colour RGBSliders::Color() const {
+    const auto read = [](const Ref<canvas::Slider>& slider, float otherwise) {
+        return slider ? slider->Value() : otherwise;
+    };
+    return {read(m_sliderRed, 0), read(m_sliderGreen, 0), read(m_sliderBlue, 0), m_allowAlpha ? read(m_sliderAlpha, 1) : 1};
+}
+void RGBSliders::SetColor(Colour colour) {
+    for (const auto& [slider, value] : {std::pair(m_sliderRed, colour.r), std::pair(m_sliderGreen, colour.g),
+                                        std::pair(m_sliderBlue, colour.b), std::pair(m_sliderAlpha, colour.a)})
+        if (slider) slider->SetQuietly(value);
+    Report();
+}
+void RGBSliders::SetAllowAlphaChannel(bool allowed) {
+    m_allowAlpha = allowed;
+    if (m_sliderAlpha) m_sliderAlpha->GetObject().SetActive(allowed);
+}
+
+// ---- Digits
+
+void HexadecimalInputRGBA::OnAwake() {
+    AdvancedTextField::OnAwake();
+    GetObject().GetOrAdd<HexInputValidator>();
+    SetAllowAlphaChannel(m_allowAlpha);
+    changed.Add(this, &HexadecimalInputRGBA::OnTyped);
+    ended.Add(this, &HexadecimalInputRGBA::OnEnded);
+}
+void HexadecimalInputRGBA::SetAllowAlphaChannel(bool allowed) {
+    m_allowAlpha = allowed;
+    edit.limit = allowed ? 8 : 6;
+    SetQuietly(GetHexString(m_color));
+}
+void HexadecimalInputRGBA::SetColor(Colour colour, bool updateText) {
+    if (Near(colour, m_color)) return;
+    m_color = colour;
+    if (updateText) SetQuietly(GetHexString(colour));
+    Report();
+}
+
+std::optional<Colour> HexadecimalInputRGBA::TryParse(std::string_view text) const {
+    if (text.size() != 6 && text.size() != 8) return std::nullopt;
+    const std::optional<Colour> colour = Colour::FromHex("#" + std::string(text));
+    return colour && !m_allowAlpha ? colour->WithAlpha(1) : colour;
+}
+void HexadecimalInputRGBA::OnTyped(const std::string& text) {
+    if (const auto colour = TryParse(text); colour && !m_delayedInput) SetColor(*colour, false);
+}
+void HexadecimalInputRGBA::OnEnded(const std::string& text) {
+    if (text == GetHexString(m_color)) return;  // a colour that nobody touched keeps its finer steps
+    if (const auto colour = TryParse(text)) SetColor(*colour, false);
+    else SetQuietly(GetHexString(m_color));
+}
+
+// ---- From a picture
+
+Colour TextureColorLookup::GetColorAtPosition(float x, float y) const {
+    const auto middleOfPixel = [](float share, int pixels) {
+        return (float(std::clamp(int(share * float(pixels)), 0, pixels - 1)) + 0.5f) / float(pixels);
+    };
+    return m_reference->Sample({middleOfPixel(x, m_reference->Width()), middleOfPixel(y, m_reference->Height())});
+}
+void TextureColorLookup::OnDrag(canvas::PointerEvent& event) {
+    const auto& rect = *Get<canvas::RectTransform>();
+    const Rect area = rect.Local();
+    const auto at = rect.ToLocal(event.position, event.pressHit.camera.Get());
+    if (!at) return;
+    const float x = (at->x - area.x) / area.width, y = (at->y - area.y) / area.height;
+    if (x >= 0 && x <= 1 && y >= 0 && y <= 1) SetColor(GetColorAtPosition(x, y).WithAlpha(1));
+}
+
+// ---- Names
+
+void ColorPickerGroup::Describe(Type<ColorPickerGroup>& t) {
+    t.Name("VYRFramework.ColorPickerGroup").Base<Behaviour>();
+    t.Field("m_pickerObjects", &ColorPickerGroup::m_pickerObjects);
+}
+void ColorPicker::Describe(Type<ColorPicker>& t) { t.Name("VYRFramework.ColorPicker").Base<Behaviour>(); }
+void RGBSliders::Describe(Type<RGBSliders>& t) {
+    t.Name("VYRFramework.RGBSliders").Base<Behaviour>();
+    t.Field("m_sliderRed", &RGBSliders::m_sliderRed);
+    t.Field("m_sliderGreen", &RGBSliders::m_sliderGreen);
+    t.Field("m_sliderBlue", &RGBSliders::m_sliderBlue);
+    t.Field("m_sliderAlpha", &RGBSliders::m_sliderAlpha);
+    t.Field("m_allowAlpha", &RGBSliders::m_allowAlpha);
+}
+void HexadecimalInputRGBA::Describe(Type<HexadecimalInputRGBA>& t) {
+    t.Name("VYRFramework.HexadecimalInputRGBA").Base<AdvancedTextField>();
+    t.Field("m_delayedInput", &HexadecimalInputRGBA::m_delayedInput);
+    t.Field("m_allowAlpha", &HexadecimalInputRGBA::m_allowAlpha);
+}
+void TextureColorLookup::Describe(Type<TextureColorLookup>& t) {
+    t.Name("VYRFramework.TextureColorLookup").Base<Behaviour>();
+    t.Field("m_reference", &TextureColorLookup::m_reference);
+}
+
+}  // namespace VYRFramework

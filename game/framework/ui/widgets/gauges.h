@@ -1,0 +1,85 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/curve.h"
+#include "engine/scene/behaviour.h"
+#include "engine/ui/edges.h"
+#include "game/framework/ui/canvas_names.h"
+
+// What shows how far something has come.
+namespace VYRFramework {
+
+class ProgressBar : public engine::Behaviour {
+public:
+    float Progress() const { return progress; }
+    void SetProgress(float);  // held to 0 to 1
+
+    void OnEnable() override { OnProgressChanged(); }
+    static void Describe(engine::Type<ProgressBar>&);
+
+protected:
+    virtual void OnProgressChanged() = 0;
+
+private:
+    float progress = 0;
+};
+
+// By the fill of its images.
+class ProgressBarMasked final : public ProgressBar {
+public:
+    engine::Ref<canvas::Image> barGraphic, mask;
+
+    static void Describe(engine::Type<ProgressBarMasked>&);
+
+private:
+    void OnProgressChanged() override;
+};
+
+// By the width and colour of a bar inside a background.
+class ProgressBarSliced final : public ProgressBar {
+public:
+    engine::Ref<canvas::RectTransform> background;
+    engine::Ref<canvas::Graphic> bar;
+    engine::ui::Edges padding;
+    engine::Gradient barGradient;
+
+    static void Describe(engine::Type<ProgressBarSliced>&);
+
+private:
+    void OnProgressChanged() override;
+};
+
+// A row of images of which the first few are filled. It takes the place of all children of its object.
+class SegmentedBar final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Sprite> startSegmentFilled, middleSegmentFilled, endSegmentFilled;
+    engine::Ref<engine::Sprite> startSegmentUnfilled, middleSegmentUnfilled, endSegmentUnfilled;
+
+    int MaxSegments() const { return maxSegments; }
+    void SetMaxSegments(int);
+    int CurrentSegments() const { return currentSegments; }
+    void SetCurrentSegments(int);
+
+    void OnStart() override;
+    static void Describe(engine::Type<SegmentedBar>&);
+
+private:
+    std::vector<engine::Ref<canvas::Image>> segments;
+    int maxSegments = 10, currentSegments = 0;
+};
+
+// Turns its object, also while the game is paused.
+class UISpinner final : public engine::Behaviour {
+public:
+    float cycleTime = 1;       // seconds a turn
+    bool useDiscrete = false;  // in steps of:
+    float interval = 10;       // degrees
+
+    float AngleAt(double seconds) const;
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<UISpinner>&);
+};
+
+}  // namespace VYRFramework

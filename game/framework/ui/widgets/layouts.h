@@ -1,0 +1,129 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/core/event.h"
+#include "engine/ui/canvas/layout.h"
+#include "game/framework/ui/canvas_names.h"
+
+// Ways to place and size things beyond the engine's.
+namespace VYRFramework {
+
+// Equal gaps between its children and at both ends. They keep their widths.
+class HorizontalDistributedLayoutGroup final : public canvas::HorizontalGroup {
+public:
+    void OnAwake() override;
+    void SetX() override;
+    static void Describe(engine::Type<HorizontalDistributedLayoutGroup>&);
+};
+
+// As high as its children need.
+class VerticalLayoutGroupResize final : public canvas::VerticalGroup {
+public:
+    void SetY() override;
+    static void Describe(engine::Type<VerticalLayoutGroupResize>&);
+};
+
+// Puts each child, active or not, into the middle of its slice of an arc. Degrees, anticlockwise from the right.
+class RadialMenuLayout final : public canvas::LayoutGroup {
+public:
+    float radius = 0, startOffset = 0, angleRange = 0;
+    bool rotate = false;  // the children, by their angle and this:
+    float rotationOffset = 0;
+
+    void SetX() override;
+    static void Describe(engine::Type<RadialMenuLayout>&);
+
+private:
+    bool Changed() override { return seen.Changed(radius, startOffset, angleRange, rotate, rotationOffset); }
+
+    canvas::Watched<float, float, float, bool, float> seen;
+};
+
+// Keeps its turn in the world, however those above it turn.
+class RotationCounterAnchor final : public engine::Behaviour {
+public:
+    engine::Vec3 rotation;
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<RotationCounterAnchor>&);
+};
+
+class ConstrainedContentSizeFitter final : public canvas::ContentFitter {
+public:
+    engine::Vec2 min{-engine::kInfinity, -engine::kInfinity}, max{engine::kInfinity, engine::kInfinity};
+
+    void SetX() override;
+    void SetY() override;
+    static void Describe(engine::Type<ConstrainedContentSizeFitter>&);
+};
+
+// Gives the grid on its object square cells that fill a line exactly, as near to a size as that allows.
+class DynamicGridLayoutSizer final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<canvas::GridGroup>;
+
+    float m_targetSize = 100;
+    bool m_lockedConstraint = true;  // the grid may have any number of columns
+
+    static float CellEdge(float room, float target, float spacing);
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<DynamicGridLayoutSizer>&);
+
+private:
+    void OnResized() { m_needsToRecalculateCellSize |= ActiveAndEnabled(); }
+
+    bool m_needsToRecalculateCellSize = true;
+};
+
+// Hangs from one marker down to another.
+class MinMaxPanel final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<canvas::RectTransform>;
+
+    engine::Ref<canvas::RectTransform> min, max;
+
+    void Resize();
+
+    void OnEnable() override { Resize(); }
+    void OnLateUpdate() override { Resize(); }
+    static void Describe(engine::Type<MinMaxPanel>&);
+};
+
+// Shows an object of the scene in its rectangle, as large as fits. For canvases that a camera sees.
+class ItemDisplayPanel final : public canvas::LayoutGroup {
+public:
+    engine::SceneObject* DisplayItem() const { return displayItem.Get(); }
+    void SetDisplayItem(engine::SceneObject* item) { displayItem = item, RecalculateBounds(); }
+    float InnerPadding() const { return innerPadding; }  // the share of the panel that it may fill
+    void SetInnerPadding(float share) { innerPadding = share, RecalculateBounds(); }
+    engine::Quat ItemRotation() const { return itemRotation; }
+    void SetItemRotation(engine::Quat turn) { itemRotation = turn, RecalculateBounds(); }
+    engine::Vec3 ItemOffset() const { return itemOffset; }  // only the depth counts
+    void SetItemOffset(engine::Vec3 offset) { itemOffset = offset, RecalculateBounds(); }
+
+    void RecalculateBounds();
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnStart() override { RecalculateBounds(); }
+    void OnDestroy() override;
+    static void Describe(engine::Type<ItemDisplayPanel>&);
+
+private:
+    engine::Transform& PlacePositioner();
+
+    engine::Ref<canvas::RectTransform> positioner;
+    engine::Ref<engine::SceneObject> displayItem;
+    float innerPadding = 1;
+    engine::Quat itemRotation;
+    engine::Vec3 itemOffset;
+};
+
+namespace CanvasUtility {
+void ExecuteOnWillRenderCanvas(std::function<void()>);  // once, when this frame's sizes are final
+}
+
+}  // namespace VYRFramework

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/assets/data_asset.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/framework/ui/canvas_names.h"
+
+// Scores and times from a picture of sixteen signs. They may change in every frame: no text is set, nothing is allocated.
+namespace VYRFramework {
+
+class UVTimerFontAsset final : public engine::DataAsset {
+public:
+    engine::Ref<engine::Texture> fontAtlas;  // four rows from the top: 0123 4567 89:. +- ,
+    std::vector<float> glyphWidths;          // by the number of the glyph, as shares of its square
+    float defaultSpacing = 0;
+
+    static void Describe(engine::Type<UVTimerFontAsset>&);
+};
+
+// One sign.
+class UVTimerEffect final : public canvas::RawImage {
+public:
+    enum Glyph { COLON = 10, PERIOD, PLUS, MINUS, COMMA, kHidden = -1 };  // 0 to 9 are the digits
+
+    int Offset() const { return offset; }
+    void SetOffset(int glyph);
+
+    static void Describe(engine::Type<UVTimerEffect>&);
+
+private:
+    int offset = 0;
+};
+
+// A line of glyphs, as large as its rectangle allows. After changing a field, call RebuildLayout.
+class UVDisplay : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<canvas::RectTransform>;
+    enum class Alignment { Left, Center, Right };
+    enum class SignDisplay { All, None, MinusOnly, PositiveOnly };  // MinusOnly shows a plus too
+
+    engine::Ref<UVTimerFontAsset> fontAsset;  // none: the usual one
+    Alignment alignment = Alignment::Left;
+    SignDisplay displaySign = SignDisplay::None;
+    float fontSpacing = 0;  // in sizes of a glyph
+
+    engine::Colour TintColor() const { return tintColor; }
+    void SetTintColor(engine::Colour);
+    void RebuildLayout();
+
+    std::span<const engine::Ref<UVTimerEffect>> Glyphs() const { return glyphs; }  // hidden ones too
+    int ActiveGlyphCount() const;
+    canvas::RectTransform& FirstDigitTransform() const;  // both throw while nothing is shown
+    canvas::RectTransform& LastDigitTransform() const;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<UVDisplay>&);
+
+protected:
+    UVDisplay(int glyphCount, const char* defaultFont) : glyphCount(glyphCount), defaultFont(defaultFont) {}
+
+    virtual void Write() = 0;                         // by SetOffset, each position
+    virtual float WidthInGlyphs() const = 0;          // what the rectangle must hold
+    virtual float Indent(float signWidth) const = 0;  // to the middle of the first glyph, in sizes of one
+
+    void SetOffset(int position, int glyph);
+    void WriteSign(bool isNegative);
+    float WidthOf(const UVTimerEffect&) const;
+    float Spacing() const { return fontAsset->defaultSpacing + fontSpacing; }
+
+    bool keepsRoomForSign = false;
+
+private:
+    void Place();
+
+    const int glyphCount;
+    const char* const defaultFont;
+    engine::Colour tintColor = engine::Colour::White();
+    std::vector<engine::Ref<UVTimerEffect>> glyphs;
+};
+void Describe(engine::Type<UVDisplay::Alignment>&);
+void Describe(engine::Type<UVDisplay::SignDisplay>&);
+
+// 1,234,567.89: up to 2,147,483,647, and cut off, not rounded. Longer numbers are smaller.
+class UVScoreDisplay final : public UVDisplay {
+public:
+    enum class DelimiterType { Comma, Period };
+    enum class FractionPrecision { Hundredths = 1, Tenths = 2, None = 3 };
+
+    DelimiterType delimiterOneType = DelimiterType::Comma, delimiterTwoType = DelimiterType::Period;  // thousands; the point
+    FractionPrecision fractionPrecision = FractionPrecision::None;
+
+    UVScoreDisplay() : UVDisplay(17, "UI/Monospace_UVScoreFontAsset") {}
+
+    float Score() const { return score; }
+    void SetScore(float);
+
+    static void Describe(engine::Type<UVScoreDisplay>&);
+
+private:
+    void Write() override;
+    float WidthInGlyphs() const override;
+    float Indent(float signWidth) const override { return 2.5f * signWidth; }
+
+    float score = 0;
+};
+void Describe(engine::Type<UVScoreDisplay::DelimiterType>&);
+void Describe(engine::Type<UVScoreDisplay::FractionPrecision>&);
+
+// +01:23:456, always of the same size. Without minutes it stops at 99:999.
+class UVTimer final : public UVDisplay {
+public:
+    enum class DelimiterType { Colon, Period };
+    enum class MillisecondPrecision { Three = 1, Two = 2, One = 3 };
+
+    static constexpr int64_t MAX_TIMER_TIME = 6'000'000;  // from here on, setting a time throws
+
+    DelimiterType delimiterOneType = DelimiterType::Colon, delimiterTwoType = DelimiterType::Colon;
+    bool showMilliseconds = true;
+    MillisecondPrecision millisecondPrecision = MillisecondPrecision::Three;
+
+    UVTimer();
+
+    int64_t MilliSeconds() const { return timeInMilliSeconds; }
+    void SetMilliSeconds(int64_t);
+    float Seconds() const { return float(timeInMilliSeconds / 1000); }  // whole ones
+    void SetSeconds(float seconds) { SetMilliSeconds(int64_t(seconds * 1000)); }
+    float Minutes() const { return float(timeInMilliSeconds / 60000); }
+    void SetMinutes(float minutes) { SetMilliSeconds(int64_t(minutes * 60000)); }
+    bool ShowMinutes() const { return showMinutes; }
+    void SetShowMinutes(bool shown) { showMinutes = shown, RebuildLayout(); }
+
+    static void Describe(engine::Type<UVTimer>&);
+
+private:
+    void Write() override;
+    float WidthInGlyphs() const override;
+    float Indent(float signWidth) const override { return signWidth / 2; }
+
+    int64_t timeInMilliSeconds = 0;
+    bool showMinutes = true;
+};
+void Describe(engine::Type<UVTimer::DelimiterType>&);
+void Describe(engine::Type<UVTimer::MillisecondPrecision>&);
+
+}  // namespace VYRFramework

@@ -1,0 +1,97 @@
+#include "game/framework/ui/widgets/tabs.h"
+
+#include "engine/render/texture.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/layout.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+void ResponsiveTabBar::OnAwake() {
+    for (const Transform* child : GetTransform().Children()) {
+        auto* toggle = child->Get<canvas::Toggle>();
+        auto* layout = child->Get<canvas::LayoutElement>();
+        if (!child->GetObject().ActiveSelf() || !toggle || !layout) continue;
+        const Transform* label = child->Find("LabelOff");
+        m_tabs.push_back({toggle, layout, label ? &label->GetObject() : nullptr, layout->preferred.x, layout->least.x});
+    }
+}
+// The layout notices by itself whether a width has changed.
+void ResponsiveTabBar::OnLateUpdate() {
+    for (const Tab& tab : m_tabs) {
+        if (!tab.toggle) continue;
+        const bool isOn = tab.toggle->On();
+        tab.layout->preferred.x = isOn ? tab.fullPreferredWidth : m_compactTabWidth;
+        tab.layout->least.x = isOn ? tab.fullMinWidth : m_compactTabWidth;
+        if (!isOn && tab.labelOff) tab.labelOff->SetActive(false);
+    }
+}
+
+void SelectableTab::OnPointerDown(canvas::PointerEvent& event) {
+    Selectable::OnPointerDown(event);
+    active = true;
+}
+void SelectableTab::OnDeselect(canvas::EventData& data) {
+    Selectable::OnDeselect(data);
+    if (auto* image = dynamic_cast<canvas::Image*>(target.Get())) image->overrideSprite = active ? selectedSprite : nullptr;
+}
+
+void ToggleSwap::OnLateUpdate() {
+    if (shownOn != On()) Show(CurrentState(), false);
+}
+void ToggleSwap::Show(State state, bool instant) {
+    if (!GetObject().ActiveInHierarchy()) return;
+    shownOn = On();
+    if (transition != Transition::Colours && transition != Transition::Sprites) return Toggle::Show(state, instant);
+    const Ref<canvas::Graphic> own = target, visible = On() ? mark : target, hidden = On() ? target : mark;
+    if (visible) visible->SetEnabled(true);
+    if (hidden) hidden->SetEnabled(false);
+    if (transition == Transition::Colours) {
+        if (state == State::Normal && On()) state = State::Highlighted;
+        if (hidden) hidden->Fade(colours.normal.WithAlpha(0), 0, true);  // so that it fades in next time
+    }
+    target = visible;
+    Toggle::Show(state, instant);
+    target = own;
+}
+
+void ToggleTracker::EnableLastToggle() {
+    if (const auto toggle = m_lastToggle ? m_lastToggle : m_defaultToggle) toggle->Set(true);
+}
+
+// Not when it wakes: the toggles below wake later.
+void ToggleDetectAllOff::OnStart() {
+    m_group = Get<canvas::ToggleGroup>();
+    m_isAnyToggleOn = m_group && m_group->AnyOn();
+}
+void ToggleDetectAllOff::OnLateUpdate() {
+    if (!m_group) return Destroy(this);
+    const bool isAnyOn = m_group->AnyOn();
+    if (std::exchange(m_isAnyToggleOn, isAnyOn) != isAnyOn) m_onAnyToggleOnStateChanged.Raise(isAnyOn);
+}
+
+// ---- Names
+
+void ResponsiveTabBar::Describe(Type<ResponsiveTabBar>& t) {
+    t.Name("VYRFramework.ResponsiveTabBar").Base<Behaviour>();
+    t.Field("m_compactTabWidth", &ResponsiveTabBar::m_compactTabWidth);
+}
+void SelectableTab::Describe(Type<SelectableTab>& t) {
+    t.Name("VYRFramework.SelectableTab").Base<Selectable>();
+    t.Field("selectedSprite", &SelectableTab::selectedSprite);
+}
+void ToggleSwap::Describe(Type<ToggleSwap>& t) { t.Name("VYRFramework.ToggleSwap").Base<Toggle>(); }
+void ToggleTracker::Describe(Type<ToggleTracker>& t) {
+    t.Name("VYRFramework.ToggleTracker").Base<Behaviour>();
+    t.Field("m_defaultToggle", &ToggleTracker::m_defaultToggle);
+    t.Method("NotifyToggleActivated", &ToggleTracker::NotifyToggleActivated);
+    t.Method("EnableLastToggle", &ToggleTracker::EnableLastToggle);
+}
+void ToggleDetectAllOff::Describe(Type<ToggleDetectAllOff>& t) {
+    t.Name("VYRFramework.ToggleDetectAllOff").Base<Behaviour>();
+    t.Field("m_onAnyToggleOnStateChanged", &ToggleDetectAllOff::m_onAnyToggleOnStateChanged);
+}
+
+}  // namespace VYRFramework

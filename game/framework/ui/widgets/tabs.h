@@ -1,0 +1,84 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/ui/canvas/controls.h"
+#include "game/framework/ui/canvas_names.h"
+
+// Tabs, and what helps the engine's toggles.
+namespace VYRFramework {
+
+// Of its children with a toggle and a layout element, the one that is on keeps its width. The others shrink and lose their
+// child "LabelOff". It looks for them once, when it wakes.
+class ResponsiveTabBar final : public engine::Behaviour {
+public:
+    float m_compactTabWidth = 130;
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<ResponsiveTabBar>&);
+
+private:
+    struct Tab {
+        engine::Ref<canvas::Toggle> toggle;
+        engine::Ref<canvas::LayoutElement> layout;
+        engine::Ref<engine::SceneObject> labelOff;
+        float fullPreferredWidth, fullMinWidth;
+    };
+    std::vector<Tab> m_tabs;
+};
+
+// Once pressed, it keeps its selected sprite.
+class SelectableTab final : public canvas::Selectable {
+public:
+    engine::Ref<engine::Sprite> selectedSprite;
+
+    void OnPointerDown(canvas::PointerEvent&) override;
+    void OnDeselect(canvas::EventData&) override;
+    static void Describe(engine::Type<SelectableTab>&);
+
+private:
+    bool active = false;
+};
+
+// Shows its mark in place of its target graphic, not over it.
+class ToggleSwap final : public canvas::Toggle {
+public:
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<ToggleSwap>&);
+
+private:
+    void Show(State, bool instant) override;
+
+    bool shownOn = false;
+};
+
+// Can switch on again the toggle that reported last.
+class ToggleTracker final : public engine::Behaviour {
+public:
+    engine::Ref<canvas::Toggle> m_defaultToggle;
+
+    void NotifyToggleActivated(canvas::Toggle* toggle) { m_lastToggle = toggle; }
+    void EnableLastToggle();
+
+    static void Describe(engine::Type<ToggleTracker>&);
+
+private:
+    engine::Ref<canvas::Toggle> m_lastToggle;
+};
+
+// Beside a toggle group: tells when its last toggle went off, and when one is on again.
+class ToggleDetectAllOff final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> m_onAnyToggleOnStateChanged;
+
+    void OnStart() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<ToggleDetectAllOff>&);
+
+private:
+    engine::Ref<canvas::ToggleGroup> m_group;
+    bool m_isAnyToggleOn = false;
+};
+
+}  // namespace VYRFramework

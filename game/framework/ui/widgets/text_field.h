@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+
+#include "engine/input/input.h"
+#include "engine/ui/canvas/controls.h"
+#include "game/framework/ui/canvas_names.h"
+
+namespace VYRFramework {
+
+// The text field of the game's canvases. Tab goes to the field below, and Return ends the edit only when it goes up: so
+// that press reaches nothing else.
+class AdvancedTextField : public canvas::InputField {
+public:
+    engine::WiredEvent<> onClick;
+    engine::WiredEvent<std::string> onInputFieldSelected, onInputFieldDeselected;
+    engine::WiredEvent<std::string> onSubmitText;  // when Return goes down
+
+    bool IsSelected() const { return m_selected; }
+
+    Selectable* Find(canvas::Direction) override;
+    void OnSelect(canvas::EventData&) override;
+    void OnDeselect(canvas::EventData&) override;
+    void OnSubmit(canvas::EventData&) override;
+    void OnPointerClick(canvas::PointerEvent&) override;
+    void OnUpdateSelected(canvas::EventData&) override;
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<AdvancedTextField>&);
+
+private:
+    bool TakeKey(const engine::KeyEvent&);  // whether it meant anything
+    void ShowPlaceholder(bool);
+
+    engine::Key ending{};  // went down during this edit
+    int64_t activatedFrame = -1;
+    bool m_selected = false;
+};
+
+// Decides about the letters that enter the field on its object, after whoever did so before.
+class InputValidator : public engine::Behaviour {
+public:
+    virtual char32_t Validate(std::string_view text, int at, char32_t letter) { return letter; }  // 0 refuses it
+
+    void OnAwake() override;
+    static void Describe(engine::Type<InputValidator>&);
+};
+
+class HexInputValidator final : public InputValidator {
+public:
+    bool lowercaseHex = false;
+
+    char32_t Validate(std::string_view text, int at, char32_t letter) override;
+
+    static void Describe(engine::Type<HexInputValidator>&);
+};
+
+}  // namespace VYRFramework

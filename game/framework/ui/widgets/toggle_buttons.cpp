@@ -1,0 +1,139 @@
+#include "game/framework/ui/widgets/toggle_buttons.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+
+void ToggleButton::OnAwake() {
+    Button::OnAwake();
+    clicked.Add(this, &ToggleButton::Flip);
+    SetWithoutNotify(_isOn);
+}
+void ToggleButton::SetWithoutNotify(bool on) {
+    _isOn = on;
+    if (onGraphic) onGraphic->SetActive(on);
+    if (offGraphic) offGraphic->SetActive(!on);
+}
+void ToggleButton::Flip() {
+    SetWithoutNotify(!_isOn);
+    onValueChanged.Raise(_isOn);
+}
+
+// ---- Groups
+
+void ButtonToggleGroup::RegisterToggle(IToggleable& toggle) {
+    if (!std::ranges::count(m_Toggles, &toggle)) m_Toggles.push_back(&toggle);
+}
+void ButtonToggleGroup::UnregisterToggle(IToggleable& toggle) { std::erase(m_Toggles, &toggle); }
+
+void ButtonToggleGroup::NotifyToggleOn(IToggleable& toggle) {
+    if (!std::ranges::count(m_Toggles, &toggle)) {
+        const auto* stranger = dynamic_cast<Object*>(&toggle);
+        throw ArgumentError(
+            fmt::format("Toggle {0} is not part of ButtonToggleGroup {1}", stranger ? stranger->Name() : "", Name()));
+    }
+    for (IToggleable* member : std::vector(m_Toggles)) {
+        member->SetInteractable(member != &toggle || allowToggleOff);
+        if (member != &toggle || !member->Selected()) member->DeSelect();
+    }
+}
+
+void GroupedButton::OnAwake() {
+    ButtonExtended::OnAwake();
+    if (toggleGroup) toggleGroup->RegisterToggle(*this);
+}
+void GroupedButton::OnDestroy() { SetToggleGroup(nullptr); }
+void GroupedButton::SetToggleGroup(ButtonToggleGroup* group) {
+    if (toggleGroup) toggleGroup->UnregisterToggle(*this);
+    toggleGroup = group;
+    if (group && GetObject().ActiveInHierarchy())
+        group->RegisterToggle(*this);  // else when it wakes: only then it hears of its end
+}
+
+// ---- On and off
+
+void GroupedButton::Select() {
+    ButtonExtended::Select();
+    if (!Toggles()) return;
+    isOn = true;
+    Show(State::Highlighted, !ActiveAndEnabled());
+    if (toggleGroup) toggleGroup->NotifyToggleOn(*this);
+}
+void GroupedButton::DeSelect() {
+    isOn = false;
+    Show(State::Normal, false);
+}
+
+// One that is off shows the selection: keys and pads would be blind otherwise.
+void GroupedButton::Show(State state, bool instant) {
+    if (!Toggles()) return ButtonExtended::Show(state, instant);
+    if (isOn && state != State::Pressed) return Selectable::Show(State::Highlighted, instant);
+    ButtonExtended::Show(state == State::Highlighted && down ? State::Normal : state, instant);
+}
+
+void GroupedButton::OnPointerDown(canvas::PointerEvent& event) {
+    ButtonExtended::OnPointerDown(event);
+    down = Toggles() && IsInteractable();
+}
+void GroupedButton::OnPointerUp(canvas::PointerEvent& event) {
+    ButtonExtended::OnPointerUp(event);
+    down = false;
+    if (Toggles() && IsInteractable() && IsUnder(event)) Show(State::Highlighted, false);
+}
+void GroupedButton::OnPointerExit(canvas::PointerEvent& event) {
+    ButtonExtended::OnPointerExit(event);
+    if (Toggles() && IsInteractable() && !isOn) Show(State::Normal, false);
+}
+
+void ButtonToggle::Toggle(bool active) {
+    if (active != isOn) active ? Select() : DeSelect();
+}
+void ButtonToggle::OnPointerClick(canvas::PointerEvent& event) {
+    GroupedButton::OnPointerClick(event);
+    if (IsInteractable()) Toggle();
+}
+void ButtonToggle::OnSubmit(canvas::EventData& data) {
+    canvas::PointerEvent click;
+    OnPointerClick(click);
+    GroupedButton::OnSubmit(data);
+    Selectable::Select();
+}
+
+void ToggleableSelectable::OnPointerClick(canvas::PointerEvent& event) {
+    GroupedButton::OnPointerClick(event);
+    if (!IsInteractable() || !toggleGroup) return;
+    isOn = !isOn;
+    toggleGroup->NotifyToggleOn(*this);
+}
+
+// ---- Names
+
+void ToggleButton::Describe(Type<ToggleButton>& t) {
+    t.Name("VYRFramework.ToggleButton").Base<Button>();
+    t.Field("_isOn", &ToggleButton::_isOn);
+    t.Field("onValueChanged", &ToggleButton::onValueChanged);
+    t.Field("onGraphic", &ToggleButton::onGraphic);
+    t.Field("offGraphic", &ToggleButton::offGraphic);
+    t.Property("IsOn", &ToggleButton::IsOn, &ToggleButton::SetWithoutNotify);
+}
+void ButtonToggleGroup::Describe(Type<ButtonToggleGroup>& t) {
+    t.Name("VYRFramework.ButtonToggleGroup").Base<Behaviour>();
+    t.Field("allowToggleOff", &ButtonToggleGroup::allowToggleOff);
+}
+void GroupedButton::Describe(Type<GroupedButton>& t) {
+    t.Name("VYRFramework.GroupedButton").Base<ButtonExtended>();
+    t.Field("toggleGroup", &GroupedButton::toggleGroup);
+    t.Field("selected", &GroupedButton::isOn);
+}
+void ButtonToggle::Describe(Type<ButtonToggle>& t) { t.Name("VYRFramework.ButtonToggle").Base<GroupedButton>(); }
+void ToggleableSelectable::Describe(Type<ToggleableSelectable>& t) {
+    t.Name("VYRFramework.ToggleableSelectable").Base<GroupedButton>();
+}
+
+}  // namespace VYRFramework

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <vector>
+
+#include "game/framework/ui/input/navigation.h"
+#include "game/framework/ui/widgets/button_extended.h"
+
+// Buttons that stay on.
+namespace VYRFramework {
+
+// Shows one of two objects.
+class ToggleButton final : public canvas::Button {
+public:
+    engine::Ref<engine::SceneObject> onGraphic, offGraphic;
+    engine::WiredEvent<bool> onValueChanged;  // by clicks only
+
+    bool IsOn() const { return _isOn; }
+    void SetWithoutNotify(bool);
+
+    void OnAwake() override;
+    static void Describe(engine::Type<ToggleButton>&);
+
+private:
+    void Flip();
+
+    bool _isOn = false;
+};
+
+// At most one of its members is on.
+class ButtonToggleGroup final : public engine::Behaviour {
+public:
+    bool allowToggleOff = false;  // else the one that is on takes no clicks
+
+    void RegisterToggle(IToggleable&);  // it must leave before it goes
+    void UnregisterToggle(IToggleable&);
+    void NotifyToggleOn(IToggleable&);  // throws for a stranger
+
+    static void Describe(engine::Type<ButtonToggleGroup>&);
+
+private:
+    std::vector<IToggleable*> m_Toggles;
+};
+
+// What the two kinds below have in common: they look highlighted while they are on.
+class GroupedButton : public ButtonExtended, public IToggleable {
+public:
+    ButtonToggleGroup* ToggleGroup() const { return toggleGroup.Get(); }
+    void SetToggleGroup(ButtonToggleGroup*);
+
+    void SetInteractable(bool now) override { interactable = now; }
+    bool Selected() const override { return isOn; }
+    void Select() override;  // in the event system, and on
+    void DeSelect() override;
+
+    void OnAwake() override;
+    void OnDestroy() override;
+    void OnPointerDown(canvas::PointerEvent&) override;
+    void OnPointerUp(canvas::PointerEvent&) override;
+    void OnPointerExit(canvas::PointerEvent&) override;
+
+    static void Describe(engine::Type<GroupedButton>&);
+
+protected:
+    virtual bool Toggles() const = 0;  // else it is a plain button
+    void Show(State, bool instant) override;
+
+    engine::Ref<ButtonToggleGroup> toggleGroup;
+    bool isOn = false;
+
+private:
+    bool down = false;
+};
+
+// A click turns it on or off, with or without a group.
+class ButtonToggle : public GroupedButton {
+public:
+    void Toggle() { Toggle(!isOn); }
+    void Toggle(bool active);
+
+    void OnPointerClick(canvas::PointerEvent&) override;
+    void OnSubmit(canvas::EventData&) override;  // raises `clicked` twice
+
+    static void Describe(engine::Type<ButtonToggle>&);
+
+private:
+    bool Toggles() const override { return true; }
+};
+
+// Stays on only as a member of a group.
+class ToggleableSelectable : public GroupedButton {
+public:
+    void OnPointerClick(canvas::PointerEvent&) override;
+
+    static void Describe(engine::Type<ToggleableSelectable>&);
+
+private:
+    bool Toggles() const override { return bool(toggleGroup); }
+};
+
+}  // namespace VYRFramework
