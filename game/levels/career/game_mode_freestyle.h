@@ -1,76 +1,53 @@
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <vector>
 
-#include "engine/core/event.h"
+#include "game/data/records/championship.h"
 #include "game/levels/career/freestyle_ranking.h"
-#include "game/shell/game_mode_base.h"
+#include "game/levels/career/game_mode_arena.h"
 
 namespace game {
 
-class InputiPhone;
-class Level;
-class UIEndPosition;
+class TrickMachine;
 class UIEndScreen;
-class UILightSimple;
-class UITimerCountDown;
-class UITrick;
-enum class PauseMenuAction;
-enum class UITimerEventEnum;
-struct LevelAsset;
-struct TruckAsset;
 
-enum class GameModeFreestyleState { None, StartingCameras, Freestyle, AddingScore, Finished, Screenshot };
-
-// Scores tricks in an arena until its time is over, against eleven others who are judged by lot.
-class GameModeFreestyle final : public GameModeBase, public IRespawnMode {
+// Scores tricks in an arena until its time is over, against eleven others who are judged by lot. Then a photo, the
+// results with the cash, and on to the garage. The pan plays whatever `cameraPan` says.
+class GameModeFreestyle final : public GameModeArena {
 public:
     GameModeFreestyle(int level, bool cameraPan, bool allowUnlocking, bool firstEvent);
+    GameModeFreestyle(int level, ChampionshipResults, bool cameraPan, bool allowUnlocking);  // as an event of that run
 
-    static inline GameModeFreestyleState State = GameModeFreestyleState::None;
-
-    bool HasInterstitial() const override { return true; }
-    bool IsGameplayMode() const override { return true; }
-
-    engine::Task<> Open(GameModeMachine&) override;
+    MechanicalFailureScope FailureScope() const override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
     void ManualUpdate(GameModeMachine&) override;
 
-    void Respawn() override;
-    bool CanReloadTruck() const override { return State == GameModeFreestyleState::Freestyle; }
+    void OnTruckWillReload(CarController& old) override;
+    void OnTruckReloaded(CarController& fresh) override;
 
 private:
     // In the order of a run.
-    void LevelLoaded(Level&);
-    void TruckLoaded(CarController&);
-    void VersusCameraOne();
-    void VersusCameraTwo();
-    void BeginFreestyle();
-    void StartFreestyle();
+    void LevelLoaded(Level&) override;
+    void BeginFreestyle() override;
+    void StartFreestyle() override;
     void End();
+    void EndRun() override;
     void EndFreestyle();
+    void Record(const FreestyleRanking&);
     void Continue();
-    void InputPauseDelegate(PauseMenuAction);
-    static void Start(int level);
+    std::shared_ptr<GameModeBase> Restarted() const override;
 
-    void Pan(std::size_t pan, float delay, void (GameModeFreestyle::*then)());
-    void ShowResults(const FreestyleRanking&, const Winnings&);
-    void ShowRow(UIEndPosition&, const FreestyleRanking&, std::size_t place) const;
+    std::optional<ChampionshipResults> championshipResults;
+    std::vector<TruckAsset*> competitors;  // the player's truck is among them
+    const bool allowUnlocking, firstEvent = false;
+    bool forfeit = false, showedResults = false, continued = false;
+    std::optional<int> levelUnlocked;
 
-    const LevelAsset& levelAsset;
-    TruckAsset* player = nullptr;
-    std::vector<TruckAsset*> competitors;  // the player's truck is the last
-    const bool skipCameraPan, allowUnlocking, firstEvent;
-    bool forfeit = false, levelUnlocked = false;
-
-    engine::Ref<CarController> controller;
-    engine::Ref<Level> loadedLevel;
-    engine::Ref<UITrick> trick;
-    engine::Ref<UITimerCountDown> timer;
-    engine::Ref<UILightSimple> lights;
     engine::Ref<UIEndScreen> endScreen;
-    std::shared_ptr<InputiPhone> iphone;
-    engine::Subscription timeUp, pauseTapped;
+    engine::Subscription timeUp;
+    std::shared_ptr<const TrickMachine> reloadTrickMachine;
 };
 
 }  // namespace game

@@ -1,18 +1,23 @@
 #pragma once
 
-#include "game/shell/game_mode_base.h"
+#include "game/levels/career/game_mode_arena.h"
 
 namespace game {
 
 // An arena without a clock, opponents or cash. The truck's dents are neither brought along nor kept.
-class GameModePractice final : public GameModeBase {
+class GameModePractice final : public GameModeArena {
 public:
-    GameModePractice(int level, bool enableWheelDamage, bool cameraPan);
+    GameModePractice(int level, bool enableWheelDamage, bool cameraPan);  // the pan plays either way
 
-    bool HasInterstitial() const override { return true; }
-    bool IsGameplayMode() const override { return true; }
+    void OnTruckReloaded(CarController& fresh) override;  // it starts anew, with the look round
 
-    const bool enableWheelDamage, skipCameraPan;
+private:
+    void TruckLoaded(CarController&) override;
+    void BeginFreestyle() override;
+    std::shared_ptr<GameModeBase> Restarted() const override;
+    void EndRun() override { BacktoMenu(); }
+
+    const bool enableWheelDamage;
 };
 
 }  // namespace game

@@ -2,28 +2,51 @@
 
 #include <functional>
 
+#include "engine/core/maths.h"
 #include "game/data/records/championship.h"
 #include "game/shell/game_mode_base.h"
 
 namespace game {
 
+class CameraRotate;
 struct LevelAsset;
 struct TruckAsset;
 
 // The workshop: one truck on its mark, a camera that circles it, and the screen on which the player fits parts and repairs.
+// A truck that is handed over is driven in if it still runs by then. Else it is built anew, with the dents that were saved.
 class GameModeGarage final : public GameModeBase {
 public:
     GameModeGarage();                                               // with the player's truck
-    GameModeGarage(const LevelAsset*, CarController* truck);        // after an event, with the truck that drove it
+    GameModeGarage(const LevelAsset*, CarController* truck);        // after an event
     GameModeGarage(const ChampionshipInfo*, CarController* truck);  // after an event of a championship
     GameModeGarage(CarController* truck, std::function<void()> exitAction);
+    ~GameModeGarage() override;
+
+    static inline GameModeGarage* Instance = nullptr;  // the one that is open
+
+    void SeatTruckOnMark(CarController&);
+    void SaveGarageTruck() const;
+    void ExitGarage();
+    void OpenPaintDesigner() const;
+    static void SelectTruckAndReloadGarage(const TruckAsset&, const std::function<void()>& close);
 
     bool HasInterstitial() const override { return false; }
+    void Session() override { sessionVisit++; }
+    engine::Task<> Open(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+    void OnApplicationPause(bool paused) override;
 
 private:
-    const ChampionshipInfo* championshipInfo = nullptr;
+    static engine::Task<> LoadGarageScene();
+    static engine::Task<> UnloadGarageScene();
+    void TruckLoaded(CarController&);
+    void EnsureTruckRiser(float top);
+    void ClearAway();
+
     engine::Ref<CarController> truck;
     std::function<void()> exitAction;
+    engine::Vec3 truckTarget;  // the mark on the floor
+    engine::Ref<engine::SceneObject> truckRiser;
 };
 
 }  // namespace game

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/core/object.h"
+#include "engine/core/shapes.h"
+#include "game/data/records/unlocks.h"
+
+namespace engine {
+class Camera;
+class Renderer;
+class SceneObject;
+}  // namespace engine
+
+namespace game {
+
+class CameraRotate;
+class CarController;
+class TruckUpgrade;
+
+std::optional<engine::Bounds> SolidBounds(const engine::SceneObject&);  // in the world, of the meshes that are shown
+float TruckViewLookAtHeight(const CarController&);                      // of its middle, above its origin
+
+// How the player sees his truck in the garage: as a whole, or one part through a body that has faded away. It steers the
+// current camera if that is one that orbits, and does nothing without the player's truck.
+class GarageView {
+public:
+    static constexpr float SnapBackDelay = 1.2f;                         // seconds after a drag
+    static constexpr float SnapBackSpeed = 2.5f, FramingEaseSpeed = 11;  // a second
+
+    void FocusPart(UpgradeType, const TruckUpgrade* mount);
+    void RestoreTruckCamera();
+    void StopSnapBack() { _snapBack = false; }
+
+    void SetBodyFade(bool faded, bool ghostChassis = false, bool ghostWheels = false);
+    void Ghost(bool wheels);  // the chassis, until the next SetBodyFade
+
+    // While on, what the camera looks at is seen in the middle of the room that panels leave.
+    void EnableOffsetFraming();
+    void DisableOffsetFraming();
+
+    // Each frame. That middle, in shares of the screen from its upper left.
+    void Update(engine::Vec2 freeSpaceCenter, float seconds);
+
+private:
+    void SnapBackTick(float seconds);
+
+    engine::Vec2 _focus;  // yaw and pitch that the camera returns to
+    bool _snapBack = false;
+    double _lastDragTime = 0;
+    engine::Ref<engine::Camera> _framedCamera;
+    engine::Vec2 _framingShift;  // in halves of the picture
+    std::vector<engine::Ref<engine::Renderer>> _hiddenBodyRenderers;
+};
+
+}  // namespace game

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/data/records/upgrade_asset.h"
+
+// What the garage says about parts, as texts in the player's language and units.
+namespace game {
+
+class CarController;
+
+std::string GarageText(std::string_view english);  // translated
+
+struct Delta {
+    std::string text;  // "+50 HP"
+    bool better;
+};
+// Against the part that is fitted, if there is one. Nothing: they drive alike.
+std::optional<Delta> DeltaText(const UpgradeAsset& tier, const UpgradeAsset* reference);
+
+struct StatRow {
+    std::string label, value;
+    std::optional<float> bar = {};  // 1: the most that this kind of part offers
+};
+std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const UpgradeAsset* const> ofItsKind);
+
+std::string TopSpeedText(const CarController&);  // at the limiter in first gear; empty: it has no such gear
+float Condition(float damage);                   // percent
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "game/framework/core/token_bucket.h"
+#include "game/framework/ui/uxml_dialog.h"
+
+namespace game {
+
+class CameraRotate;
+class Menu;
+
+// Stops the game, lets the player turn the camera round his truck, and takes a photo of it. Runs are not recorded, so the
+// part of the document that offers the replay stays hidden.
+class PostRunScreen final : public UXMLDialog {
+public:
+    // `photoMenus` are seen in the photo. `onDone` runs when the player goes on; after it, the game is as it was.
+    static void Open(std::function<void()> onDone, CameraRotate&, const std::vector<Menu*>& photoMenus);
+    static void Dismiss();  // only closes it: the game stays paused
+    static bool IsShowing() { return bool(_instance); }
+
+    void Done();
+
+    static void Describe(engine::Type<PostRunScreen>&);
+
+private:
+    int PanelSortingOrder() const override { return 30000; }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    void OnUnwire() override;
+    void OnShow() override { PoseForPhoto(false); }
+    void OnHide() override { PoseForPhoto(true); }
+    bool OnBackRequested() override { return Done(), true; }
+
+    void PoseForPhoto(bool);
+    void ShowPhotoMenus(bool) const;
+    engine::Task<> SharePhotoAsync();
+
+    static inline engine::Ref<PostRunScreen> _instance;
+
+    std::function<void()> _onDone;
+    engine::Ref<CameraRotate> _rotate;
+    std::string _previousCamera;
+    TokenBucket::Token _hideDriveHud;
+    std::vector<engine::Ref<Menu>> _photoMenus;
+};
+
+}  // namespace game
