@@ -12,9 +12,9 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
-#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/career/truck_view.h"
+#include "game/levels/career/player_truck.h"
 #include "game/shell/factory/generator.h"
 #include "game/ui/menus/pause_menu.h"
 
@@ -35,22 +35,15 @@ void TestDrive::PlaceTruck(const Transform& start) {
     if (!asset) return Log::Error("There is no truck " + std::to_string(truckOID), this);
 
     truck = &Generator::Trucks::Create("player", *asset, start.Position(), start.Rotation());
-    Generator::Trucks::PlayerTruck = truck;
+    truck->truckUpgrades->Initialise();
     truck->TruckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
     auto& hud =
         Generator::UI::CreateImmediate("ui_button_drive", "TestDrive", "ui_button_drive").Get<UIButtonDrive>()->Hud();
     pauseTapped = hud.PauseTapped.Add([] { UIPause::SetPaused(true); });
-    auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
-    driver->AllowInput = true;
-    truck->AddController(driver);
-    truck->Initialise(true);
-    driver->Initialise(*truck);
-    truck->MoveToGround(start.Position(), start.Rotation());
-    truck->SettleOnSprings();
-    truck->trickController->Enable();
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
     const SceneObject* const places = Find::ByName("LevelCameras");
-    ViewTruck(*truck, places ? &places->GetTransform() : nullptr);
+    SetUpPlayerTruck(*truck, start, places ? &places->GetTransform() : nullptr, nullptr);
+    HandOverToPlayer(*truck, nullptr)->AllowInput = true;
     auto* tricks = Generator::UI::CreateImmediate("ui_trick", "TestDrive", "ui_trick").Get<UITrick>();
     tricks->Initialise(*truck);
     tricks->SetVisibility(true);

@@ -98,7 +98,8 @@ void GameModeFreestyle::StartFreestyle() {
 
 void GameModeFreestyle::OnTruckWillReload(CarController& old) {
     GameModeArena::OnTruckWillReload(old);
-    reloadTrickMachine = old.trickController;
+    reloadTrickMachine = std::make_shared<TrickMachine>(old, 0.1f);  // its own ends with the old truck
+    reloadTrickMachine->CarryRunFrom(*old.trickController);
 }
 
 void GameModeFreestyle::OnTruckReloaded(CarController& fresh) {

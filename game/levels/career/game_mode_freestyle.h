@@ -47,7 +47,7 @@ private:
 
     engine::Ref<UIEndScreen> endScreen;
     engine::Subscription timeUp;
-    std::shared_ptr<const TrickMachine> reloadTrickMachine;
+    std::shared_ptr<TrickMachine> reloadTrickMachine;
 };
 
 }  // namespace game

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "engine/core/event.h"
+#include "game/data/records/championship.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/modes/single_events.h"
 #include "game/shell/modes/truck_carousel.h"
@@ -12,7 +13,6 @@ namespace game {
 class MainMenu;
 class Showroom;
 class SinglePlayerLevelSelectMenu;
-struct ChampionshipInfo;
 
 enum class GameModeMainMenuState { Notes, Play, GameMode, Truck, Level, Championship, Info, OrbitCamera, None };
 

@@ -56,6 +56,7 @@ bool GarageScreenController::WireUI(doc::Element& root) {
 
 void GarageScreenController::OnWired() {
     UXMLDialog::OnWired();
+    _view.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
     SetMode(Mode::Garage);
 }
 
@@ -115,11 +116,12 @@ void GarageScreenController::OnLateUpdate() {
 Vec2 GarageScreenController::FreeSpaceCenter() const {
     const Rect screen = _screen->World();
     if (!(screen.width > 0 && screen.height > 0)) return {0.5f, 0.5f};
-    const auto either = [](float edge, float otherwise) { return std::isfinite(edge) ? edge : otherwise; };
-    const bool tabs = _categoryTabs->Resolved().Display() != doc::Display::None;
-    const Vec2 least{either(_leftPanel->World().Max().x, screen.x),
-                     tabs ? either(_categoryTabs->World().Max().y, screen.y) : screen.y};
-    const Vec2 most{screen.Max().x, either(_bottomBar->World().y, screen.Max().y)};
+    const auto stands = [](const doc::Element& panel) {
+        return panel.Resolved().Display() != doc::Display::None && std::isfinite(panel.World().x);
+    };
+    const Vec2 least{stands(*_leftPanel) ? _leftPanel->World().Max().x : screen.x,
+                     stands(*_categoryTabs) ? _categoryTabs->World().Max().y : screen.y};
+    const Vec2 most{screen.Max().x, stands(*_bottomBar) ? _bottomBar->World().y : screen.Max().y};
     const Vec2 middle = (least + most) * 0.5f - screen.Min();
     return {std::clamp(middle.x / screen.width, 0.3f, 0.7f), std::clamp(middle.y / screen.height, 0.3f, 0.7f)};
 }
@@ -152,9 +154,7 @@ void GarageScreenController::SetMode(Mode mode) {
         BuildCategoryTabs();
     } else if (mode == Mode::Customize) {
         BuildRewardTabs();
-        _view.EnableOffsetFraming();
     } else {
-        _view.DisableOffsetFraming();
         Named(before == Mode::Customize ? "mode-customize" : "mode-upgrade").Focus();
     }
 }

@@ -37,9 +37,10 @@ struct PartView {
 CarController* Truck() { return Generator::Trucks::PlayerTruck.Get(); }
 CameraRotate* Orbit() { return dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera()); }
 
-List<MeshRenderer*> SolidMeshes(const SceneObject& root) {
-    List<MeshRenderer*> all = root.GetAll<MeshRenderer>(Where::Below);
-    std::erase_if(all, [](const MeshRenderer* renderer) { return !renderer->Enabled(); });
+std::vector<MeshRenderer*> SolidMeshes(const SceneObject& root) {
+    std::vector<MeshRenderer*> all;
+    for (MeshRenderer* renderer : root.GetAll<MeshRenderer>(Where::Below))
+        if (renderer->Enabled()) all.push_back(renderer);
     return all;
 }
 
@@ -124,7 +125,6 @@ void GarageView::FocusPart(UpgradeType type, const TruckUpgrade* mount) {
     const float distance = bounds ? FitDistance(*bounds, view, orbit->defaultFov) : view.distance;
     orbit->ChangeTargetMode(true, target, view.yaw, view.pitch, distance, false);
     orbit->selectedCamera->SetNear(kNear);
-    EnableOffsetFraming();
     _focus = {view.yaw, view.pitch};
     _snapBack = true;
     _lastDragTime = Time::Unscaled();
@@ -132,7 +132,6 @@ void GarageView::FocusPart(UpgradeType type, const TruckUpgrade* mount) {
 
 void GarageView::RestoreTruckCamera() {
     _snapBack = false;
-    DisableOffsetFraming();
     CameraRotate* const orbit = Orbit();
     if (!orbit || !Truck()) return;
     orbit->lookAtHeight = TruckViewLookAtHeight(*Truck());
@@ -142,7 +141,6 @@ void GarageView::RestoreTruckCamera() {
 }
 
 void GarageView::EnableOffsetFraming() {
-    if (!_framedCamera) _framingShift = {};
     if (const CameraRotate* orbit = Orbit()) _framedCamera = orbit->selectedCamera;
 }
 
