@@ -118,7 +118,7 @@ static void WashTyres(const CarController& truck) {
         if (const SceneObject* tyre = wheel->TyreMeshObject()) {
             Renderer& drawn = *tyre->Get<Renderer>();
             Values values = drawn.Overrides();
-            values.Set("_Dusty", 0.06f);
+            values.Set(Property("_Dusty"), 0.14f);
             drawn.SetOverrides(values);
         }
 }

@@ -1,0 +1,39 @@
+// Short cuts through a freestyle run, for tours that are not about driving.
+//     leave seconds 2      the clock, which must be running, has so much left
+//     bank points 500000   the player has scored so much
+#include "engine/core/tour.h"
+#include "game/driving/diagnostics/player_truck.h"
+#include "game/driving/hud/timers.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+int Number(const std::vector<std::string>& words) {
+    if (words.size() != 1) throw ArgumentError("Say one number");
+    return std::stoi(words[0]);
+}
+
+Task<> LeaveSeconds(std::vector<std::string> words) {
+    UITimerCountDown* const clock = UITimerCountDown::Instance();
+    if (!clock || clock->Stopped()) throw Error("No clock is running");
+    clock->Subtract(clock->CurrentTime() - Number(words));
+    co_return;
+}
+
+Task<> BankPoints(std::vector<std::string> words) {
+    TrickMachine& tricks = *PlayerTruck().trickController;
+    tricks.Total = Number(words);
+    tricks.StuckTricks++;
+    if (UITrick* display = UITrick::Instance()) display->ForceUpdate();
+    co_return;
+}
+
+const TourStep leaveSeconds{"leave seconds", &LeaveSeconds}, bankPoints{"bank points", &BankPoints};
+
+}  // namespace
+}  // namespace game
