@@ -77,8 +77,9 @@ void GameModeArena::LevelLoaded(Level& level) {
     loadedLevel = &level;
     level.Initialise(EventInfoType::Freestyle, false, true);
     const Transform& start = *level.freestyleStartPosition;
-    Generator::Trucks::Create("player", player, start.Position(), Heading(start),
-                              {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .loadDamage = keepsDamage});
+    Generator::Trucks::Create(
+        "player", player, start.Position(), Heading(start),
+        {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .loadDamage = keepsDamage});
 }
 
 void GameModeArena::TruckLoaded(CarController& truck) {
@@ -94,7 +95,8 @@ void GameModeArena::VersusCameraOne() {
 void GameModeArena::VersusCameraTwo() { Pan(1, 0, &GameModeArena::BeginFreestyle); }
 
 void GameModeArena::Pan(std::size_t pan, float delay, void (GameModeArena::*then)()) {
-    const Transform &from = *loadedLevel->startingCamerasStartPoint.at(pan), &to = *loadedLevel->startingCamerasEndPoint.at(pan + 2);
+    const Transform &from = *loadedLevel->startingCamerasStartPoint.at(pan),
+                    &to = *loadedLevel->startingCamerasEndPoint.at(pan + 2);
     Transform& camera = Generator::Cameras::CreateStatic(kPans[pan], *loadedLevel, nullptr, 70, false).GetTransform();
     camera.SetPose(from.Position(), from.Rotation());
     Generator::Cameras::EnableCamera(kPans[pan]);

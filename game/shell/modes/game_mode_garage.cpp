@@ -68,8 +68,9 @@ static const TruckAsset& SelectedTruck() {
 
 Task<> GameModeGarage::LoadGarageScene() {
     LoadingBackground::Show();
-    const auto spinner = DialogUtil::ShowSpinner({"PLEASE WAIT...", "PLEASE WAIT..."},
-                                                 {.opacity = SpinnerDialogOpacityOption::Invisible, .canvasSortingOrder = 1000});
+    const auto spinner =
+        DialogUtil::ShowSpinner({"PLEASE WAIT...", "PLEASE WAIT..."},
+                                {.opacity = SpinnerDialogOpacityOption::Invisible, .canvasSortingOrder = 1000});
     Snagwire::MemoryMark("load: scene garage");
     const Scene scene = co_await Scenes::Load(kScene, LoadMode::Add);
     spinner->Dispose();

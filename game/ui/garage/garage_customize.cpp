@@ -74,7 +74,8 @@ void GarageScreenController::BuildRewardTabs() {
 // Two to a row.
 void GarageScreenController::AddTile(std::string_view caption, std::string_view icon, std::function<void()> click) {
     const auto rows = _partsList->Children();
-    doc::Element& row = !rows.empty() && rows.back()->Children().size() < 2 ? *rows.back() : AddElement(*_partsList, "icongrid__row");
+    doc::Element& row =
+        !rows.empty() && rows.back()->Children().size() < 2 ? *rows.back() : AddElement(*_partsList, "icongrid__row");
     const auto tile = row.AddNew<doc::Button>();
     tile->SetClasses("icontile");
     AddElement(*tile, "icontile__icon icontile__icon--" + std::string(icon));

@@ -173,7 +173,8 @@ void GarageScreenController::Back() {
 void GarageScreenController::RefreshPower() {
     const CarController* const truck = Truck();
     if (!truck || !truck->TruckInfo) return;
-    const int now = Database::FindTruckHorsePower(*truck->TruckInfo), most = Database::FindTruckMaxHorsePower(truck->TruckInfo);
+    const int now = Database::FindTruckHorsePower(*truck->TruckInfo),
+              most = Database::FindTruckMaxHorsePower(truck->TruckInfo);
     SetText("power-value", FormatNumber(now, "N0") + " / " + FormatNumber(most, "N0"));
     SetBar(Named("power-clip"), Named("power-grad"), most < 1 ? 0 : float(now) / float(most));
     SetText("truck-name", truck->TruckInfo->displayName);

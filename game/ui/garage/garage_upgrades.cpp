@@ -78,7 +78,8 @@ void GarageScreenController::SelectCategory(UpgradeType type) {
     _category = type;
     if (type != UpgradeType::Suspension) StopFlexTest();
     else if (!_flexReward) ShowFlexTest(truck->Get<Reward_CustomSuspension>(Where::Below, Inactive::Include));
-    for (const auto& tab : _categoryTabs->Children()) tab->Class("is-selected", std::any_cast<UpgradeType>(tab->data) == type);
+    for (const auto& tab : _categoryTabs->Children())
+        tab->Class("is-selected", std::any_cast<UpgradeType>(tab->data) == type);
 
     _tiers = Database::Upgrades(int(type));
     _mountedIndex = _attachedIndex = Database::FindAttachedUpgrade(int(type), *truck->TruckInfo).index;
@@ -116,7 +117,8 @@ doc::Ptr<doc::Button> GarageScreenController::MakePartRow(std::size_t place, con
     if (equipped) AddLabel(meta, "partrow__state partrow__state--equipped", GarageText("EQUIPPED"));
     else AddLabel(meta, "partrow__state partrow__state--owned", GarageText("OWNED"));
     if (const auto delta = DeltaText(tier, fitted))
-        AddLabel(meta, delta->better ? "partrow__delta partrow__delta--up" : "partrow__delta partrow__delta--down", delta->text);
+        AddLabel(meta, delta->better ? "partrow__delta partrow__delta--up" : "partrow__delta partrow__delta--down",
+                 delta->text);
 
     // Keys try on what they come to, and fit it with the key that presses buttons.
     WireClick(row, [this, place] { Select(place); });
@@ -156,7 +158,8 @@ void GarageScreenController::Mount(const UpgradeAsset& tier) {
 }
 
 void GarageScreenController::RestoreMount() {
-    if (const UpgradeAsset* attached = Database::Upgrade(int(_category), _attachedIndex); attached && Truck()) Mount(*attached);
+    if (const UpgradeAsset* attached = Database::Upgrade(int(_category), _attachedIndex); attached && Truck())
+        Mount(*attached);
 }
 
 void GarageScreenController::RebuildForCategory() const {
@@ -183,8 +186,8 @@ void GarageScreenController::PlayInstallSpark(const SceneObject* anchor) {
     const auto* const original = Assets::Load<SceneObject>("Assets/Objects/UpgradeParticle");
     if (!anchor || !original) return;
     const auto bounds = SolidBounds(*anchor);
-    SceneObject& sparks =
-        Instantiate(*original, bounds ? bounds->centre : anchor->GetTransform().Position(), original->GetTransform().Rotation());
+    SceneObject& sparks = Instantiate(*original, bounds ? bounds->centre : anchor->GetTransform().Position(),
+                                      original->GetTransform().Rotation());
     for (const Transform* each : sparks.GetAll<Transform>(Where::Below)) each->GetObject().SetLayer(anchor->Layer());
     if (auto* system = sparks.Get<ParticleSystem>()) system->Play();
     Destroy(&sparks, kSparkSeconds);

@@ -29,7 +29,7 @@ constexpr float tyreViewSideBias = 0.7f, tyreViewPitch = 12;
 
 struct PartView {
     float yaw = -30, pitch = 18;
-    float distance = 4.2f;               // when there is nothing to fit it to
+    float distance = 4.2f;              // when there is nothing to fit it to
     float nearest = 1.2f, fill = 0.7f;  // metres; share of the picture's height
     const SceneObject* framed = nullptr;
 };

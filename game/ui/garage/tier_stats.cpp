@@ -50,7 +50,8 @@ std::optional<Delta> DeltaText(const UpgradeAsset& tier, const UpgradeAsset* ref
     if (const int more = tier.horsepower - fitted.horsepower) return Delta{fmt::format("{:+} HP", more), more > 0};
 
     const StatLabel* const stat = StatOf(tier);
-    const float more = stat ? tier.statMultiplier - fitted.statMultiplier : tier.topSpeedMultiplier - fitted.topSpeedMultiplier;
+    const float more =
+        stat ? tier.statMultiplier - fitted.statMultiplier : tier.topSpeedMultiplier - fitted.topSpeedMultiplier;
     if (std::abs(more) < kNoticeable) return {};
     const bool lessIsBetter = UpgradeType(tier.type) == UpgradeType::Axle;
     return Delta{Signed(more) + " " + GarageText(stat ? stat->shortLabel : "SPD"), (more < 0) == lessIsBetter};
