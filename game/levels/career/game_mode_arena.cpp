@@ -155,7 +155,7 @@ void GameModeArena::OnTruckReloaded(CarController& fresh) {
     TruckLoaded(fresh);
     iphone = HandOverToPlayer(fresh, this);
     iphone->AllowInput = reloadAllowInput;
-    fresh.SetTractionControl(reloadTCS);
+    iphone->SetDefaultTCSState(reloadTCS);
     trick->Initialise(fresh);
 }
 

@@ -53,6 +53,7 @@ protected:
     const LevelAsset& levelAsset;
     TruckAsset& player;
     engine::Ref<CarController> controller;
+    std::shared_ptr<InputiPhone> iphone;
     engine::Ref<UITrick> trick;
     engine::Ref<UILightSimple> lights;
 
@@ -65,7 +66,6 @@ private:
 
     const bool keepsDamage;  // the truck comes with its dents, and takes the new ones home
     engine::Ref<Level> loadedLevel;
-    std::shared_ptr<InputiPhone> iphone;
     engine::Subscription pauseTapped;
     bool reloadTCS = false, reloadAllowInput = false;
 };

@@ -81,6 +81,7 @@ void GameModeFreestyle::BeginFreestyle() {
     GameModeArena::BeginFreestyle();
     CurrentAdverts().Load("double_earnings");
     lights->Show(0.5f, 1);
+    iphone->SetDefaultTCSState(false);
     UIButtonDrive::Instance()->Hud().SetVisible(DriveControl::Respawn, false);
     trick->timer->TimerText()->Set(TimeHelperS::MMSS(float(levelAsset.allowedTime)));
     timeUp = trick->timer->timerEvent.Add([this](UITimerEventEnum event) {

@@ -38,6 +38,7 @@ void SetUpPlayerTruck(CarController& truck, const Transform& start, const Transf
 
 std::shared_ptr<InputiPhone> HandOverToPlayer(CarController& truck, IRespawnMode* mode) {
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
+    driver->gameMode = mode;
     truck.AddController(driver);
     driver->Initialise(truck);
     truck.ChangePreferredCamera();

@@ -11,7 +11,7 @@
 #include "game/driving/hud/problem_list.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/ui/dialogs/choice_dialogs.h"
-#include "game/levels/career/truck_view.h"
+#include "game/levels/career/player_truck.h"
 #include "game/shell/factory/cameras.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_base.h"
@@ -38,9 +38,8 @@ protected:
         bool CanRepairInPlace() const override { return repairsInPlace; }
         void RepairInPlace() override { repairs++; }
         void OnTruckReloaded(CarController& truck) override {
-            Trucks::PlayerTruck = &truck;
-            truck.Initialise(true);
-            ViewTruck(truck, nullptr);
+            SetUpPlayerTruck(truck, truck.GetTransform(), nullptr, nullptr);
+            truck.ChangePreferredCamera();
         }
     };
 
