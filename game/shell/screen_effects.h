@@ -1,11 +1,16 @@
 #pragma once
 
 #include "engine/scene/behaviour.h"
+#include "engine/ui/tween.h"
 
 namespace engine {
 class Material;
 class Shader;
 }  // namespace engine
+
+namespace engine::ui::canvas {
+class Graphic;
+}
 
 namespace game {
 
@@ -21,6 +26,39 @@ public:
 
 private:
     engine::Ref<engine::Material> material;
+};
+
+// Beside a camera: darkens the corners of its pictures.
+class PostProcessVignetting final : public engine::Behaviour {
+public:
+    float intensity = 1;
+
+    void OnAwake() override;
+    void OnImage(const engine::RenderTexture& from, engine::RenderTexture& to) override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<PostProcessVignetting>&);
+
+private:
+    engine::Ref<engine::Material> vignetteMaterial;
+};
+
+// Blurs what lies behind a picture of a canvas, more and more. Its material needs the shader UI/Blur.
+class BlurEffect final : public engine::Behaviour {
+public:
+    engine::Ref<engine::ui::canvas::Graphic> blur;
+    engine::Ref<engine::Material> blurMaterialInstance;  // a copy of its own takes the place of this
+
+    void ApplyBlurEffect(bool isUser);      // true: nothing happens
+    void RemoveBlurEffect(float duration);  // 0: at once
+
+    void OnAwake() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<BlurEffect>&);
+
+private:
+    void FadeTo(float targetRadius, float duration);
+
+    engine::ui::Tween fade;
 };
 
 }  // namespace game

@@ -1,5 +1,7 @@
 #include "game/shell/start_game_script.h"
 
+#include <utility>
+
 #include "engine/scene/scenes.h"
 #include "engine/types/type.h"
 #include "game/qa/core/snagwire.h"
@@ -8,11 +10,19 @@ using namespace engine;
 
 namespace game {
 
-void StartGameScript::OnStart() {
+static constexpr double kPatience = 20;  // seconds
+
+void StartGameScript::OnStart() { Call(&StartGameScript::LoadGameSceneAsync, kPatience); }
+
+void StartGameScript::LoadGameSceneAsync() {
+    if (std::exchange(loading, true)) return;
     Snagwire::MemoryMark("load: scene Game");
     Scenes::Load("Game", LoadMode::Replace).Forget();
 }
 
-void StartGameScript::Describe(Type<StartGameScript>& t) { t.Name("StartGameScript").Base<Behaviour>(); }
+void StartGameScript::Describe(Type<StartGameScript>& t) {
+    t.Name("StartGameScript").Base<Behaviour>();
+    t.Method("LoadGameSceneAsync", &StartGameScript::LoadGameSceneAsync);
+}
 
 }  // namespace game

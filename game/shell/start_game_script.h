@@ -4,12 +4,16 @@
 
 namespace game {
 
-// Stands in the start scene, and goes on to the game.
+// Stands in the start scene, and goes on to the game when it is told to, or else after twenty seconds.
 class StartGameScript final : public engine::Behaviour {
 public:
-    void OnStart() override;
+    void LoadGameSceneAsync();  // only the first call counts
 
+    void OnStart() override;
     static void Describe(engine::Type<StartGameScript>&);
+
+private:
+    bool loading = false;
 };
 
 }  // namespace game

@@ -10,6 +10,6 @@ namespace VYRFramework::SharpZip {
 engine::Bytes Compress(const engine::Path& folder, int level);
 
 // All files below the folder, by their paths in it. One that vanishes or must not be read leaves a note in its place.
-void AddFolder(engine::ZipWriter&, const engine::Path& folder);
+void AddFolder(engine::ZipWriter&, const engine::Path& folder, bool (*wanted)(const engine::Path& file) = nullptr);
 
 }  // namespace VYRFramework::SharpZip

@@ -1,0 +1,67 @@
+#include "game/framework/core/mode_machine.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/framework/diagnostics/bug.h"
+
+using namespace engine;
+
+namespace VYRFramework::Modes {
+
+static std::string NameOf(const IGameMode* mode) { return mode ? mode->Name() : "null"; }
+
+void GameModeMachine::OnAwake() {
+    if (instance) return Destroy(&GetObject());
+    instance = this;
+    GetObject().KeepAcrossLoads();
+}
+
+Task<> GameModeMachine::Begin() {
+    if (!bootstrap || instance.Get() != this) co_return;
+    co_await bootstrap->Setup();
+    if (!IsDestroyed()) Load(bootstrap->GetStartupGameMode());
+}
+
+void GameModeMachine::Load(std::shared_ptr<IGameMode> value) {
+    if (!value) throw Error("GameMode being switched to cannot be null");
+    if (isLoading)
+        throw Error("You cannot load a new mode during " + NameOf(Mode.get()) +
+                    ".Load(IProgressEvent progress), please move your load to Open instead.");
+    Switch(Mode, std::move(value)).Forget();
+}
+
+Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next) {
+    isLoading = true;
+    opened = false;
+    try {
+        if (bootstrap) bootstrap->OnLoadStarted(current.get(), *next);
+        Bug::Breadcrumb("GameMode Switch", {{"previous", NameOf(current.get())}, {"next", NameOf(next.get())}});
+        if (current) {
+            current->Cancellation.Request();
+            current->Close();
+        }
+        next->Cancellation = {};
+        if (current) co_await current->Unload();
+        co_await next->Load();
+    } catch (...) {
+        isLoading = false;
+        Mode = nullptr;  // it is closed, and must not be closed again
+        throw;
+    }
+    isLoading = false;
+    Mode = next;
+    next->Open();
+    opened = !isLoading;  // it may have gone on to another
+    if (bootstrap) bootstrap->OnLoadedCompleted(current.get(), *next);
+}
+
+void GameModeMachine::Bootstrap::Describe(Type<Bootstrap>& t) {
+    t.Name("VYRFramework.GameModeMachine+Bootstrap").Base<DataAsset>();
+}
+
+void GameModeMachine::Describe(Type<GameModeMachine>& t) {
+    t.Name("VYRFramework.GameModeMachine").Base<Behaviour>();
+    t.Field("bootstrap", &GameModeMachine::bootstrap);
+}
+
+}  // namespace VYRFramework::Modes

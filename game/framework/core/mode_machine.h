@@ -1,0 +1,73 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/assets/data_asset.h"
+#include "engine/core/cancel.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/names.h"
+
+// A plain machine of modes, for tools and small programs. The game has a richer one of its own: game/shell.
+namespace VYRFramework::Modes {
+
+class IGameMode {
+public:
+    virtual ~IGameMode() = default;
+
+    engine::CancelSource Cancellation;  // fires when it is left
+
+    virtual std::string Name() const = 0;
+    virtual engine::Task<> Load() { return {}; }
+    virtual void Open() {}
+    virtual void Update() {}
+    virtual void FixedUpdate() {}
+    virtual void OnApplicationPause(bool paused) {}
+    virtual void OnApplicationFocus(bool focus) {}
+    virtual void OnApplicationQuit() {}
+    virtual void Close() {}
+    virtual engine::Task<> Unload() { return {}; }
+};
+
+class GameModeMachine final : public engine::Behaviour {
+public:
+    // Prepares the program, and names its first mode.
+    class Bootstrap : public engine::DataAsset {
+    public:
+        virtual std::shared_ptr<IGameMode> GetStartupGameMode() = 0;
+        virtual engine::Task<> Setup() { return {}; }
+        virtual void OnLoadStarted(IGameMode* previous, IGameMode& next) {}
+        virtual void OnLoadedCompleted(IGameMode* previous, IGameMode& next) {}
+
+        static void Describe(engine::Type<Bootstrap>&);
+    };
+
+    engine::Ref<Bootstrap> bootstrap;
+    std::shared_ptr<IGameMode> Mode;  // during a switch still the former one
+
+    static GameModeMachine* Instance() { return instance.Get(); }  // the first that was made; later ones end themselves
+    void Load(std::shared_ptr<IGameMode>);                         // does not wait. Throws during a switch
+
+    void OnAwake() override;
+    void OnStart() override { Begin().Forget(); }
+    void OnUpdate() override { Tell(&IGameMode::Update); }
+    void OnPhysics() override { Tell(&IGameMode::FixedUpdate); }
+    void OnApplicationPause(bool paused) override { Tell(&IGameMode::OnApplicationPause, paused); }
+    void OnApplicationFocus(bool focus) override { Tell(&IGameMode::OnApplicationFocus, focus); }
+    void OnApplicationQuit() override { Tell(&IGameMode::OnApplicationQuit); }
+    static void Describe(engine::Type<GameModeMachine>&);
+
+private:
+    template <class... A> void Tell(void (IGameMode::*event)(A...), A... arguments) {
+        if (const auto mode = Mode; mode && opened) (*mode.*event)(arguments...);
+    }
+    engine::Task<> Begin();
+    engine::Task<> Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next);
+
+    static inline engine::Ref<GameModeMachine> instance;
+
+    bool isLoading = false, opened = false;
+};
+
+}  // namespace VYRFramework::Modes

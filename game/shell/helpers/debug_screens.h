@@ -1,0 +1,71 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/names.h"
+
+// Screens for those who work on the game. Players never meet them.
+namespace VYRFramework {
+
+class IDiagnostic {
+public:
+    virtual ~IDiagnostic() = default;
+    virtual void OnDebugGUI() = 0;  // draws its controls with engine::ui::gui
+};
+
+// F8 shows a list of all that have registered, and beside it the controls of the chosen one.
+class Diagnostics final : public engine::Behaviour {
+public:
+    // Listed for as long as the result is kept. Throws for one that is listed already.
+    static engine::Subscription Register(IDiagnostic&, std::string name);
+
+    void OnUpdate() override;
+    void OnGui() override;
+    static void Describe(engine::Type<Diagnostics>&);
+
+private:
+    struct Diagnostic {
+        std::string Name;
+        IDiagnostic* Target;
+    };
+    std::vector<Diagnostic> Listed();
+
+    engine::Event<std::vector<Diagnostic>&> collect;
+    const IDiagnostic* selected = nullptr;
+    engine::Vec2 scroll;
+    bool show = false;
+};
+
+// Sliders for numbers that are being tuned: whoever wants one puts it into the map, and reads its value there.
+class LogBehaviour final : public engine::Behaviour {
+public:
+    struct InputMinMax {
+        float Min = 0, Max = 1, Value = 0;
+    };
+    static inline std::map<std::string, InputMinMax> minMax;
+
+    void OnGui() override;
+    static void Describe(engine::Type<LogBehaviour>&);
+};
+
+// What machine this is.
+class Splash final : public engine::Behaviour {
+public:
+    static engine::Task<> Show();  // until a key or its button is pressed
+
+    void OnUpdate() override;
+    void OnGui() override;
+    static void Describe(engine::Type<Splash>&);
+
+private:
+    bool close = false;
+};
+
+}  // namespace VYRFramework

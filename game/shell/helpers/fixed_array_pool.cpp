@@ -1,0 +1,31 @@
+#include "game/shell/helpers/fixed_array_pool.h"
+
+#include "engine/core/lifecycle.h"
+#include "game/qa/core/snagwire.h"
+
+using namespace engine;
+
+namespace game {
+
+void FixedArrayPool::Clear() {
+    const std::lock_guard lock(Sync);
+    for (const auto clear : _clearBuckets) clear();
+    _retainedBytes = 0;
+}
+
+std::size_t FixedArrayPool::RetainedBytes() {
+    const std::lock_guard lock(Sync);
+    return _retainedBytes;
+}
+
+static void OnLowMemory() {
+    FixedArrayPool::Clear();
+    Snagwire::MemoryMark("os: low memory");
+}
+static Subscription lowMemory;
+static const StartupHook hook{Startup::Earliest, [] {
+                                  FixedArrayPool::Clear();
+                                  lowMemory = Lifecycle::LowMemory.Add(&OnLowMemory);
+                              }};
+
+}  // namespace game

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Camera;
+}
+namespace engine::ui::sprite {
+class Label;
+}
+
+// Small components that scenes and templates may carry.
+namespace game {
+
+// For fireworks and the like: all particle systems below an object, also those that are switched off.
+namespace ParticleBudget {
+void Cap(const engine::SceneObject& root, int maxParticlesPerSystem);
+void StopEmitting(const engine::SceneObject& root);  // and those that live go
+}  // namespace ParticleBudget
+
+class LookAtCamera final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Camera> lookAtCamera;  // none: the main one
+    bool lookOnlyOnAwake = false;
+
+    void OnStart() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<LookAtCamera>&);
+
+private:
+    void Look();
+};
+
+// Lights up the text of the sprite control beside it while a pointer is over that. It takes the control's `hover`.
+class MouseOverChange final : public engine::Behaviour {
+public:
+    engine::Ref<engine::ui::sprite::Label> spriteText;
+
+    void OnStart() override;
+    void OnEnable() override { Show(false); }
+    static void Describe(engine::Type<MouseOverChange>&);
+
+private:
+    void Show(bool over);
+};
+
+// Switches its object off on some platforms.
+class PlatformVisibilityControl final : public engine::Behaviour {
+public:
+    bool _hideOnSteam = false, _hideOnMobile = false;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PlatformVisibilityControl>&);
+};
+
+// For buttons in templates.
+class NativeAchievementAndLeaderboardButtonHelper final : public engine::Behaviour {
+public:
+    void OpenNativeAchievements();
+    void OpenNativeLeaderboards();
+
+    static void Describe(engine::Type<NativeAchievementAndLeaderboardButtonHelper>&);
+};
+
+// ---- For trying things out
+
+// Turns the mesh colliders below it into their hulls, and back.
+class MeshOn final : public engine::Behaviour {
+public:
+    bool on = false;  // they are not convex
+
+    void Toggle();
+    static void Describe(engine::Type<MeshOn>&);
+};
+
+// Logs while a camera sees its renderer.
+class ImVisible final : public engine::Behaviour {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<ImVisible>&);
+};
+
+// Logs where it was hit, in its own space.
+class DetectSide final : public engine::Behaviour {
+public:
+    void OnCollisionEnter(const engine::Collision&) override;
+    static void Describe(engine::Type<DetectSide>&);
+};
+
+// A camera that circles something, and notes how long each frame takes.
+class PerformanceCam final : public engine::Behaviour {
+public:
+    static PerformanceCam& Create(engine::Transform& lookAt);
+
+    void Begin();
+    std::vector<float> Finish();  // seconds
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<PerformanceCam>&);
+
+private:
+    void Place();
+
+    engine::Ref<engine::Transform> lookAt;
+    engine::Vec3 offset;
+    std::vector<float> deltaTimes;
+    bool running = false;
+};
+
+}  // namespace game

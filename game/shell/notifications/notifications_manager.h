@@ -1,0 +1,61 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/scene/behaviour.h"
+#include "game/shell/notifications/notification.h"
+
+namespace KRB::LocalNotifications {
+
+// Tells the player something at a later time: "Your reward is ready". A desktop shows nothing for a program that has
+// ended, so what falls due appears as a card while the game runs. The player need not be asked for permission.
+// Those sent with `reschedule` are kept in "notifications.bin" when the game is minimised or ends.
+class GameNotificationsManager final : public engine::Behaviour {
+public:
+    std::vector<PendingNotification> PendingNotifications;
+    engine::Event<const PendingNotification&> LocalNotificationDelivered;  // in front of the player
+    engine::Event<const PendingNotification&> LocalNotificationExpired;    // its time came while the game was minimised
+
+    static GameNotificationsManager* Instance();  // nullptr: there is none
+
+    // These give its id. The time is local.
+    int SendNotification(std::string title, std::string body, engine::DateTime deliveryTime,
+                         std::optional<int> badgeNumber = {}, bool reschedule = false);
+    int ScheduleNotification(NotificationData, engine::DateTime deliveryTime, bool reschedule = false);
+    void CancelNotification(int notificationId);
+    void CancelAllNotifications();
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnApplicationFocus(bool focused) override;
+    void OnApplicationQuit() override { Save(); }
+    static void Describe(engine::Type<GameNotificationsManager>&);
+
+private:
+    void Save() const;
+    int FreeId() const;
+
+    bool inForeground = true;
+};
+
+// Cards at the upper right, which stay five seconds and fade.
+class StandaloneNotificationUI final : public engine::Behaviour {
+public:
+    static void ShowNotification(std::string title, std::string body);
+
+    void OnUpdate() override;
+    void OnGui() override;
+    static void Describe(engine::Type<StandaloneNotificationUI>&);
+
+private:
+    struct Card {
+        std::string title, body;
+        float age = 0, y = 0;  // seconds; pixels from the top
+    };
+    std::vector<Card> cards;
+};
+
+}  // namespace KRB::LocalNotifications

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/task.h"
+#include "game/framework/core/config.h"
+#include "game/framework/ui/user_interface.h"
+
+// What a player can send us when something went wrong.
+namespace VYRFramework {
+
+namespace Bug {
+
+// Packs all that the game keeps on this machine, but for its keys, and hands the archive to the desktop. Meanwhile the save
+// store is closed and the player waits; a second call does nothing.
+engine::Task<> ProvideFeedback();
+
+void TakeFeedbackScreenshot(int targetY);  // of this frame, so many pixels high. It goes into the next archives
+void ClearFeedbackScreenshot();
+
+}  // namespace Bug
+
+struct BugReportAttachment {
+    BugReportAttachment(std::string fileName, engine::Bytes content);  // throws for a blank name
+
+    std::string fileName;
+    engine::Bytes content;
+};
+
+enum class SeverityLevel { Ignore = -1, Default = 0, Fatal = 1 };
+void Describe(engine::Type<SeverityLevel>&);
+
+// An error that is known, and what to say in its place.
+struct AnticipatedErrorInfo {
+    std::string m_regex, m_displayMessage;
+    SeverityLevel m_severity = SeverityLevel::Default;
+
+    std::string ToString() const;
+    static void Describe(engine::Type<AnticipatedErrorInfo>&);
+};
+
+class AnticipatedErrorsConfig final : public Config {
+public:
+    std::vector<AnticipatedErrorInfo> errors;
+
+    static void Describe(engine::Type<AnticipatedErrorsConfig>&);
+};
+
+class BugHelpButtonUI final : public UI {
+public:
+    engine::Ref<canvas::Button> helpButton, stopRecordButton;
+
+    static void Describe(engine::Type<BugHelpButtonUI>&);
+};
+
+}  // namespace VYRFramework
