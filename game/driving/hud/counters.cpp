@@ -8,7 +8,6 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/sprite/label.h"
-#include "engine/ui/tween.h"
 #include "game/data/store/database.h"
 #include "game/framework/localization/composite_format.h"
 
@@ -16,12 +15,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-void ShakeAt(Transform& place, Vec3 home) {
-    ui::FinishTweens(place);
-    place.SetPosition(home);
-    ui::Shake(place, Vec3::One() * 0.1f, {.seconds = 0.5f});
-}
 
 int ProfileCash() { return Database::profile ? Database::profile->cash() : 0; }
 

@@ -31,6 +31,12 @@ void PopUp(Component& shown, float seconds) {
     ui::ScaleTo(place, Vec3::One(), {.seconds = seconds, .ease = ui::Ease::Spring});
 }
 
+void ShakeAt(Transform& place, Vec3 home) {
+    ui::FinishTweens(place);
+    place.SetPosition(home);
+    ui::Shake(place, Vec3::One() * 0.1f, {.seconds = 0.5f});
+}
+
 void Translate(ui::sprite::Label& label, std::string_view english) {
     label.Set(english);
     LegacyLanguage::Update(&label, english);

@@ -40,7 +40,7 @@ Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_p
             current->Cancellation.Request();
             current->Close();
         }
-        next->Cancellation = {};
+        next->Cancellation = CancelSource();
         if (current) co_await current->Unload();
         co_await next->Load();
     } catch (...) {

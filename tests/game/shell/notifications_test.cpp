@@ -1,0 +1,63 @@
+#include "engine/assets/files.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "game/shell/notifications/notifications_manager.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class NotificationsTest : public EngineTest {
+protected:
+    static GameNotificationsManager& Start() { return SceneObject::Create("Notifications").Add<GameNotificationsManager>(); }
+    static DateTime In(double seconds) { return DateTime::Now().Local().After(seconds); }
+
+    const Path file = folder / "notifications.bin";
+};
+
+TEST_F(NotificationsTest, WhatIsDueComesOnceAndWhatIsCancelledNever) {
+    auto& manager = Start();
+    std::vector<std::string> delivered;
+    const Subscription listening =
+        manager.LocalNotificationDelivered.Add([&](const auto& due) { delivered.push_back(due.Notification.Title); });
+    manager.SendNotification("Later", "", In(3600));
+    manager.SendNotification("Now", "", In(-1));
+    manager.CancelNotification(manager.SendNotification("Never", "", In(-2)));
+    Run(1);
+    EXPECT_EQ(delivered, std::vector<std::string>{"Now"});
+    EXPECT_TRUE(Find::First<StandaloneNotificationUI>());
+}
+
+TEST_F(NotificationsTest, OnlyThoseToRescheduleOutliveTheProgram) {
+    auto& manager = Start();
+    manager.SendNotification("Once", "", In(3600));
+    manager.SendNotification("Past", "", In(-1), {}, true);
+    manager.SendNotification("Reward", std::string(300, 'x'), In(3600), 2, true);
+    manager.OnApplicationQuit();
+    const auto& kept = Start().PendingNotifications;
+    ASSERT_EQ(kept.size(), 1u);
+    EXPECT_EQ(kept[0].Notification, manager.PendingNotifications[2].Notification);
+    EXPECT_EQ(kept[0].DeliveryTime, manager.PendingNotifications[2].DeliveryTime);
+}
+
+TEST_F(NotificationsTest, FilesThatLieOrBreakOffAreDiscarded) {
+    DefaultSerializer::Serialize(file, {{{.Id = 7, .Title = "A", .Body = "B"}, In(60)}});
+    const Bytes sound = *Files::Read(file);
+    std::vector<Bytes> damaged;
+    for (std::size_t size = 0; size < sound.size(); size++) damaged.emplace_back(sound.begin(), sound.begin() + long(size));
+    for (const std::size_t at : {4, 10, 26}) damaged.emplace_back(sound)[at] = std::byte{0x7F};  // count, a length, time
+    for (const Bytes& bytes : damaged) {
+        Files::Replace(file, bytes);
+        EXPECT_TRUE(DefaultSerializer::Deserialize(file).empty());
+        EXPECT_FALSE(std::filesystem::exists(file));
+    }
+
+    Bytes first = sound;  // the first version had no data
+    first[0] = std::byte{0};
+    first.erase(first.begin() + 14);
+    Files::Replace(file, first);
+    EXPECT_EQ(DefaultSerializer::Deserialize(file).at(0).Notification.Body, "B");
+}
+
+}  // namespace game
