@@ -29,10 +29,7 @@ namespace {
 
 constexpr double RepairGateInterval = 0.5;  // seconds
 
-IRespawnMode* PlayersMode() {
-    const GameModeMachine* const machine = GameModeMachine::Instance();
-    return Trucks::PlayerTruck && machine ? dynamic_cast<IRespawnMode*>(machine->mode.get()) : nullptr;
-}
+IRespawnMode* PlayersMode() { return Trucks::PlayerTruck ? Trucks::PlayerTruck->inputController->gameMode : nullptr; }
 
 IRespawnMode* ReloadableMode() {
     IRespawnMode* const mode = PlayersMode();

@@ -26,7 +26,7 @@ TEST_F(CanvasControlsTest, EachFingerLeansItsOwnJoystick) {
 
     SceneObject& root = SceneObject::Create("Controls");
     auto& sheet = root.Add<canvas::Canvas>();
-    sheet.mode = canvas::Canvas::Mode::World;
+    sheet.mode = decltype(sheet.mode)::World;
     sheet.camera = &camera;
     auto& controls = root.Add<VehicleInputUI>();
     const auto joystick = [&](StickModel& model, float x) {

@@ -26,13 +26,10 @@ using Generator::Trucks;
 
 class RepairOfferTest : public EngineTest {
 protected:
-    struct Mode : GameModeBase, IRespawnMode {
-        Mode() : GameModeBase("Test") {}
-
+    struct Mode : IRespawnMode {
         bool reloads = true, repairsInPlace = false;
         int repairs = 0;
 
-        bool HasInterstitial() const override { return false; }
         void Respawn() override {}
         bool CanReloadTruck() const override { return reloads; }
         bool CanRepairInPlace() const override { return repairsInPlace; }
@@ -47,7 +44,6 @@ protected:
         SceneObject& ground = SceneObject::Create("Ground");
         ground.SetLayer(10);
         ground.Add<BoxCollider>().SetSize({200, 0.1f, 200});
-        SceneObject::Create("Machine").Add<GameModeMachine>().SetMode(mode);
         mode->OnTruckReloaded(
             Trucks::Create("player", *DatabaseAssets::TryGetTruck(74), {5, 2, 9}, Quat::Euler({0, 70, 0})));
         controls.SetVisibility(true);
