@@ -1,11 +1,11 @@
 #include "game/shell/screen_effects.h"
 
+#include "engine/assets/assets.h"
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/render_texture.h"
 #include "engine/render/shader.h"
 #include "engine/types/type.h"
-#include "engine/assets/assets.h"
 #include "engine/ui/canvas/graphic.h"
 
 using namespace engine;
@@ -25,7 +25,9 @@ void PostProcessBlit::Describe(Type<PostProcessBlit>& t) {
 
 // ---- Dark corners
 
-void PostProcessVignetting::OnAwake() { vignetteMaterial = &Material::Create(*Assets::Load<Shader>("Hidden/VignettingShader")); }
+void PostProcessVignetting::OnAwake() {
+    vignetteMaterial = &Material::Create(*Assets::Load<Shader>("Hidden/VignettingShader"));
+}
 
 void PostProcessVignetting::OnImage(const RenderTexture& from, RenderTexture& to) {
     static const Property kIntensity{"_Intensity"};

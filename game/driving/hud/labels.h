@@ -25,7 +25,7 @@ std::string Grouped(int number);  // "12,450"; empty for 0
 
 void SetMaterial(engine::ui::sprite::Figure&, engine::Material*);  // for all that it draws; nullptr changes nothing
 
-void PopUp(engine::Component&, float seconds);  // its object springs from nothing to its full size
+void PopUp(engine::Component&, float seconds);        // its object springs from nothing to its full size
 void ShakeAt(engine::Transform&, engine::Vec3 home);  // says no, and ends there
 
 void Translate(engine::ui::sprite::Label&, std::string_view english);  // which is its own key

@@ -92,7 +92,7 @@ int UITrick::bestComboScore() const { return trickMachine() ? trickMachine()->Be
 int UITrick::Banked() const { return useComboScore ? trickMachine()->BestComboScore : trickMachine()->Total; }
 
 void UITrick::ForceUpdate() {
-    if (scoreTotal && trickMachine()) scoreTotal->Set(Grouped(trickMachine()->Total));
+    if (scoreTotal && trickMachine()) scoreTotal->Set(trickMachine()->Total ? Grouped(trickMachine()->Total) : "0");
 }
 
 void UITrick::OnUpdate() {

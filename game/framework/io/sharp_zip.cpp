@@ -23,7 +23,8 @@ void AddFile(ZipWriter& zip, const Path& file, const std::string& name) {
 
 void AddFolder(ZipWriter& zip, const Path& folder, bool (*wanted)(const Path&)) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-        if (entry.is_regular_file() && (!wanted || wanted(entry.path()))) AddFile(zip, entry.path(), entry.path().lexically_relative(folder).generic_string());
+        if (entry.is_regular_file() && (!wanted || wanted(entry.path())))
+            AddFile(zip, entry.path(), entry.path().lexically_relative(folder).generic_string());
 }
 
 Bytes Compress(const Path& folder, int level) {

@@ -22,7 +22,7 @@ struct NotificationData {
 struct PendingNotification {
     NotificationData Notification;
     engine::DateTime DeliveryTime;  // local
-    bool Reschedule = false;  // it is still to come after the next start
+    bool Reschedule = false;        // it is still to come after the next start
 };
 
 // The file of those that are still to come. Neither throws: what fails is logged.

@@ -30,10 +30,12 @@ void GameNotificationsManager::OnAwake() {
 
 int GameNotificationsManager::SendNotification(std::string title, std::string body, DateTime deliveryTime,
                                                std::optional<int> badgeNumber, bool reschedule) {
-    const int id = ScheduleNotification(
-        {.Title = std::move(title), .Body = std::move(body), .BadgeNumber = badgeNumber.value_or(0)}, deliveryTime, reschedule);
+    const int id =
+        ScheduleNotification({.Title = std::move(title), .Body = std::move(body), .BadgeNumber = badgeNumber.value_or(0)},
+                             deliveryTime, reschedule);
     const DateTime::Calendar time = deliveryTime.Local().Fields();
-    Log::Info(fmt::format("[LOCAL_NOTIFICATION] Queued event with ID \"{}\" at time {:02}:{:02}", id, time.hour, time.minute));
+    Log::Info(
+        fmt::format("[LOCAL_NOTIFICATION] Queued event with ID \"{}\" at time {:02}:{:02}", id, time.hour, time.minute));
     return id;
 }
 
@@ -47,7 +49,8 @@ int GameNotificationsManager::ScheduleNotification(NotificationData notification
 int GameNotificationsManager::FreeId() const {
     constexpr int kMask = 0x3FFF'FFFF;
     const auto taken = [this](int id) {
-        return std::ranges::any_of(PendingNotifications, [id](const auto& pending) { return pending.Notification.Id == id; });
+        return std::ranges::any_of(PendingNotifications,
+                                   [id](const auto& pending) { return pending.Notification.Id == id; });
     };
     int id = int(DateTime::Now().ticks / 10 & kMask);
     while (taken(id)) id++;
@@ -99,7 +102,7 @@ void StandaloneNotificationUI::ShowNotification(std::string title, std::string b
 }
 
 void StandaloneNotificationUI::OnUpdate() {
-    for (float place = kMargin; Card& card : cards) {
+    for (float place = kMargin; Card & card : cards) {
         card.age += Time::UnscaledDelta();
         card.y = Lerp(card.y, place, Clamp01(5 * Time::UnscaledDelta()));
         place += NOTIFICATION_HEIGHT + NOTIFICATION_SPACING;

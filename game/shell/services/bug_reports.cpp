@@ -99,8 +99,8 @@ BugReportAttachment::BugReportAttachment(std::string name, Bytes content)
 }
 
 std::string AnticipatedErrorInfo::ToString() const {
-    return fmt::format(R"([AnticipatedErrorInfo: severity={} | regex="{}" | display message="{}"])", Value(m_severity).Text(),
-                       m_regex, m_displayMessage);
+    return fmt::format(R"([AnticipatedErrorInfo: severity={} | regex="{}" | display message="{}"])",
+                       Value(m_severity).Text(), m_regex, m_displayMessage);
 }
 
 void Describe(Type<SeverityLevel>& t) {

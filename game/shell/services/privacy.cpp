@@ -24,7 +24,8 @@ static constexpr const char* kAccepted = "privacy_accepted";
 
 std::string Privacy::QueryString() {
     const std::string& identifier = Application::Info().identifier;
-    return fmt::format("?bundleIdentifier={}&language={}", identifier.substr(identifier.rfind('.') + 1), Language::ISOCode());
+    return fmt::format("?bundleIdentifier={}&language={}", identifier.substr(identifier.rfind('.') + 1),
+                       Language::ISOCode());
 }
 std::string Privacy::PrivacyUrl() { return Config::Get<PrivacyConfig>().privacyUrl + QueryString(); }
 std::string Privacy::TermsOfServiceUrl() { return Config::Get<PrivacyConfig>().termsOfServiceUrl + QueryString(); }

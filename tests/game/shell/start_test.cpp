@@ -19,7 +19,8 @@ namespace game {
 
 class StartTest : public EngineTest {
 protected:
-    StartTest() : EngineTest({.identifier = "org.gravelmaw.game", .content = {"content"}, .pictures = false, .firstScene = false}) {}
+    StartTest()
+        : EngineTest({.identifier = "org.gravelmaw.game", .content = {"content"}, .pictures = false, .firstScene = false}) {}
 
     static void Await(Task<> task) {
         for (int frame = 0; frame < 100'000 && !task.Done(); frame++) Frame();

@@ -36,7 +36,7 @@ protected:
         void RepairInPlace() override { repairs++; }
         void OnTruckReloaded(CarController& truck) override {
             SetUpPlayerTruck(truck, truck.GetTransform(), nullptr, nullptr);
-            truck.ChangePreferredCamera();
+            HandOverToPlayer(truck, this);
         }
     };
 
