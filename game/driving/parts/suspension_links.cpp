@@ -4,6 +4,7 @@
 
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/parts/axle_steering_rig.h"
 
 using namespace engine;
 
@@ -28,7 +29,7 @@ void SuspensionLinks::CaptureSuspensionRestPose() {
     if (!rest.empty()) return;
     rest.resize(suspensionModel.size());
     EachPair(suspensionModel, suspensionTarget, [&](const Transform& part, const Transform& target, size_t i) {
-        rest[i] = {part.LocalRotation(), Length(Way(part, target))};
+        rest[i] = {part.LocalRotation(), Length(Way(part, target)), part.LocalPosition()};
     });
 }
 
@@ -47,6 +48,29 @@ void SuspensionLinks::UpdateSuspension() const {
         const Vec3 angles = part.LocalEulerAngles();
         part.SetLocalEulerAngles({angles.x, angles.y, target.Rotation().z});
     });
+}
+
+void SuspensionLinks::UpdateSuspensionRods(float frontOffset, float backOffset, float frontAnchorOffset,
+                                           float backAnchorOffset) {
+    CaptureSuspensionRestPose();
+    EachPair(suspensionModel, suspensionTarget, [&](Transform& part, const Transform&, size_t i) {
+        if (i >= kFullLinks) return;
+        const bool front = i < 4;
+        part.SetLocalPosition({part.LocalPosition().x, rest[0].position.y - (front ? frontOffset : backOffset) / 10,
+                               rest[i].position.z - (front ? frontAnchorOffset : backAnchorOffset)});
+    });
+}
+
+void SuspensionLinks::SetAxleTrack(const Transform& axle, float multiplier) {
+    for (const Places* places : {&suspensionModel, &suspensionTarget})
+        for (const Ref<Transform>& pin : *places) {
+            // A steering rig widens what lies under it by itself.
+            if (!pin || !pin->IsUnder(axle) || pin->Get<AxleSteeringRig>(Where::Above, Inactive::Include)) continue;
+            const Vec3 now = axle.PointToLocal(pin->Position());
+            auto mount = std::ranges::find(trackMounts, pin.Get(), [](const TrackMount& each) { return each.pin.Get(); });
+            if (mount == trackMounts.end()) mount = trackMounts.insert(mount, {pin, now.x});
+            pin->SetPosition(axle.PointToWorld({mount->aside * multiplier, now.y, now.z}));
+        }
 }
 
 void SuspensionLinks::Describe(Type<SuspensionLinks>& t) {

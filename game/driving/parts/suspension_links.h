@@ -22,15 +22,25 @@ public:
     void CaptureSuspensionRestPose();  // once
     void UpdateSuspension() const;
 
+    // For a suspension that the player reshapes. Offsets lower the links' upper ends, anchor offsets move them back.
+    void UpdateSuspensionRods(float frontOffset, float backOffset, float frontAnchorOffset, float backAnchorOffset);
+    void SetAxleTrack(const engine::Transform& axle, float multiplier);  // moves its pins out; 1: as they were
+
     static void Describe(engine::Type<SuspensionLinks>&);
 
 private:
     struct Rest {
         engine::Quat rotation;
         float length = 0;
+        engine::Vec3 position;
+    };
+    struct TrackMount {
+        engine::Ref<engine::Transform> pin;
+        float aside;  // at rest, in its axle's space
     };
 
     std::vector<Rest> rest;
+    std::vector<TrackMount> trackMounts;
 };
 
 }  // namespace game

@@ -168,8 +168,10 @@ public:
     void RebuildAxle();
     void RebuildSuspension();
     float TotalWeightKg() const;
-    float EquippedWeightKg() const;                 // with the axle that is fitted, also before RebuildAxle
-    bool ApplyRewardBlob(std::string_view base64);  // somebody's customisation; false: it cannot be used
+    float EquippedWeightKg() const;  // with the axle that is fitted, also before RebuildAxle
+    void SetAxleTrack(float frontMultiplier, float backMultiplier);
+    void StopAutolock() { links.updateSuspension = false; }  // rods and shocks stay as they are
+    bool ApplyRewardBlob(std::string_view base64);           // somebody's customisation; false: it cannot be used
 
     // ---- Cameras: by their names in Generator::Cameras ----
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one

@@ -7,6 +7,7 @@
 #include "engine/types/codec.h"
 #include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
 #include "game/data/store/upgrades.h"
+#include "game/driving/parts/truck_parts.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
@@ -111,7 +112,13 @@ float CarController::EquippedWeightKg() const {
     return weight;
 }
 
-// ---- Customisation from elsewhere
+// ---- Customisation
+
+void CarController::SetAxleTrack(float frontMultiplier, float backMultiplier) {
+    if (!truckRigidbodyFront || !truckRigidbodyBack) return;
+    links.SetAxleTrack(truckRigidbodyFront->GetTransform(), frontMultiplier);
+    links.SetAxleTrack(truckRigidbodyBack->GetTransform(), backMultiplier);
+}
 
 // Numbers, texts, vectors, colours: nothing that refers to an object or holds others.
 static bool IsPlain(const Value& value) {
@@ -131,6 +138,7 @@ bool CarController::ApplyRewardBlob(std::string_view base64) {
         for (auto& [part, values] : maps) std::erase_if(values, [](const auto& named) { return !IsPlain(named.second); });
         failure = "[CarController] Failed to apply reward blob: ";
         SerializationHelper::LoadDataFromPropertyMaps(GetAll<ISaveableComponentData>(Where::Below, Inactive::Include), maps);
+        UpdateSuspension();
         return true;
     } catch (const std::exception& error) {
         Log::Warning(std::string(failure) + error.what(), this);

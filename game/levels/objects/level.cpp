@@ -103,7 +103,7 @@ bool Level::SetPlayerRaceLines(std::span<const Ref<DragLine>> lines) {
 }
 
 void Level::Describe(Type<Level>& t) {
-    t.Name("Level").Base<Behaviour>();
+    t.Name("Level").Base<LevelRoot>();
     t.Field("playerRaceLines", &Level::playerRaceLines);
     t.Field("competitorRaceLines", &Level::competitorRaceLines);
     t.Field("checker", &Level::checker);
@@ -120,12 +120,10 @@ void Level::Describe(Type<Level>& t) {
     t.Field("dragTrackMaterial", &Level::dragTrackMaterial);
     t.Field("freestyleTrackMaterial", &Level::freestyleTrackMaterial);
     t.Field("sideBySideTrackMaterial", &Level::sideBySideTrackMaterial);
+    t.Field("disableAudioSourceOnLoad", &Level::disableAudioSourceOnLoad);
     t.Field("powerMultiplier", &Level::powerMultiplier);
 }
 
-void DragLine::Describe(Type<DragLine>& t) {
-    t.Name("DragLine").Base<Behaviour>();
-    t.Field("dragStart", &DragLine::dragStart);
-}
+void LevelRoot::Describe(Type<LevelRoot>& t) { t.Name("LevelRoot").Base<Behaviour>(); }
 
 }  // namespace game

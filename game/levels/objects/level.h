@@ -3,10 +3,12 @@
 #include <span>
 #include <vector>
 
+#include "engine/core/event.h"
 #include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/scenes.h"
 #include "game/data/records/championship.h"
+#include "game/levels/objects/drag_strip.h"
 
 namespace engine {
 class Material;
@@ -18,16 +20,17 @@ namespace game {
 class CarController;
 struct TruckAsset;
 
-// One lane of a race.
-class DragLine final : public engine::Behaviour {
+// The root of what a kind of event adds to an arena.
+class LevelRoot : public engine::Behaviour {
 public:
-    engine::Ref<engine::Transform> dragStart;
+    static inline constinit engine::Event<> OnLevelLoaded;  // as one wakes, but for a Level
 
-    static void Describe(engine::Type<DragLine>&);
+    void OnAwake() override { OnLevelLoaded.Raise(); }
+    static void Describe(engine::Type<LevelRoot>&);
 };
 
 // The root of an arena of the career: the places that modes need. All are set by the arena's template.
-class Level final : public engine::Behaviour {
+class Level final : public LevelRoot {
 public:
     template <class T> using Ref = engine::Ref<T>;
     using Places = std::vector<Ref<engine::Transform>>;
@@ -55,6 +58,8 @@ public:
     void ShowLineup(std::span<TruckAsset* const>);  // as many as there are places for
     void HideFromLineup(int truckOID);              // and shows all others
     engine::Bounds WorldBounds() const;             // of the race track; without one, 150 m around the middle
+    bool SupportsFreestyle() const { return bool(freestyleStartPosition); }
+    static constexpr bool SupportsDrag() { return false; }
     bool SetPlayerRaceLines(std::span<const Ref<DragLine>>);
 
     void OnAwake() override;

@@ -6,6 +6,8 @@
 
 #include "engine/core/time.h"
 #include "engine/types/type.h"
+#include "engine/ui/doc/scroll_view.h"
+#include "game/AIGeneration/drag_scroll_manipulator.h"
 #include "game/data/store/database.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_controller.h"
@@ -35,6 +37,7 @@ bool GarageScreenController::WireUI(doc::Element& root) {
     _leftPanel = root.Find("left-panel");
     _bottomBar = root.Find("bottom-bar");
     LocalizeTree(root);
+    if (const auto list = root.Find<doc::ScrollView>("parts-list")) DragScrollManipulator().AddTo(*list);
 
     WireClick(root.Find<doc::Button>("back-button"), [this] { Back(); });
     WireClick(root.Find<doc::Button>("action-button"), [this] { BuySelected(); });

@@ -108,6 +108,17 @@ TEST_F(UpgradesTest, EveryTierLooksDifferent) {
     EXPECT_EQ(upgrades.TryGetMount(Engine)->GetTransform().Children().size(), 1u);
 }
 
+TEST_F(UpgradesTest, AWiderTrackMovesThePinsOutFromWhereTheyRest) {
+    CarController& truck = Truck();
+    const Transform &front = *truck.GetTransform().Find("AxleFront/Pins/ShockFRPin"),
+                    &back = *truck.GetTransform().Find("AxleBack/Pins/ShockBRPin");
+    const float rest = front.LocalPosition().x;
+    truck.SetAxleTrack(1.5f, 1.5f);
+    truck.SetAxleTrack(1.2f, 1);
+    EXPECT_NEAR(front.LocalPosition().x, 1.2f * rest, 0.002f);
+    EXPECT_NEAR(back.LocalPosition().x, rest, 0.002f);
+}
+
 class Pennant final : public Behaviour, public ISaveableComponentData {
 public:
     float height = 1;

@@ -1,0 +1,9 @@
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Inspector/base_inspectable_data.h"
+
+#include "engine/types/type.h"
+
+namespace game {
+
+void BaseInspectableData::Describe(engine::Type<BaseInspectableData>& t) { t.Name("BaseInspectableData").Base<Behaviour>(); }
+
+}  // namespace game

@@ -1,0 +1,42 @@
+// What the program holds of the machine's memory, in MB.
+//     mark memory              remembers it
+//     expect memory 1000 40    it has never been more than the first number, and has grown by at most the second since then
+#include <fmt/format.h>
+#include <fstream>
+
+#include "engine/core/error.h"
+#include "engine/core/log.h"
+#include "engine/core/tour.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+int marked = 0;
+
+int Megabytes(std::string_view figure) {
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with(figure)) return std::stoi(line.substr(figure.size())) / 1024;
+    throw Error("The system does not tell its memory");
+}
+
+Task<> Mark(std::vector<std::string>) {
+    marked = Megabytes("VmRSS:");
+    co_return;
+}
+
+Task<> Expect(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say the most, and how much it may have grown");
+    const int now = Megabytes("VmRSS:"), peak = Megabytes("VmHWM:");
+    const std::string found = fmt::format("Memory: {} MB, {:+} since the mark, {} at its peak", now, now - marked, peak);
+    if (peak > std::stoi(words[0]) || now - marked > std::stoi(words[1])) throw Error(found);
+    Log::Info(found);
+    co_return;
+}
+
+const TourStep mark{"mark memory", &Mark}, expect{"expect memory", &Expect};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,43 @@
+#include "game/levels/objects/colliders.h"
+
+#include <algorithm>
+
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+
+void ColliderTriggerData::ApplyPropertyChanges() {
+    for (std::size_t i = 0; i < m_colliders.size(); i++) {
+        auto* const mesh = dynamic_cast<MeshCollider*>(m_colliders[i].Get());
+        if (i == m_originalConvex.size()) m_originalConvex.push_back(mesh && mesh->Convex());
+        if (mesh && m_isTrigger) mesh->SetConvex(true);
+        if (m_colliders[i]) m_colliders[i]->SetTrigger(m_isTrigger);
+        if (mesh && !m_isTrigger) mesh->SetConvex(m_originalConvex[i]);
+    }
+}
+
+template <class Handler, class What>
+void ColliderEvent::Relay(const Handler& handler, const Collider& other, What& told) const {
+    const auto isOther = [&](const Ref<Collider>& allowed) { return allowed.Get() == &other; };
+    if (!handler || (AllowedCollisions && std::ranges::none_of(*AllowedCollisions, isOther))) return;
+    if (Collider* own = Get<Collider>()) handler(*own, told);
+}
+
+void ColliderEvent::OnTriggerEnter(Collider& other) { Relay(onTriggerEnterEvent, other, other); }
+void ColliderEvent::OnTriggerExit(Collider& other) { Relay(onTriggerExitEvent, other, other); }
+void ColliderEvent::OnCollisionEnter(const Collision& hit) { Relay(onCollisionEnterEvent, hit.other, hit); }
+void ColliderEvent::OnCollisionExit(const Collision& hit) { Relay(onCollisionExitEvent, hit.other, hit); }
+
+void ColliderTriggerData::Describe(Type<ColliderTriggerData>& t) {
+    t.Name("ColliderTriggerData").Base<BaseInspectableData>();
+    t.Field("m_isTrigger", &ColliderTriggerData::m_isTrigger).With(Saveable{"collider_trigger"});
+    t.Field("m_colliders", &ColliderTriggerData::m_colliders);
+}
+
+void ColliderEvent::Describe(Type<ColliderEvent>& t) { t.Name("ColliderEvent").Base<Behaviour>(); }
+
+}  // namespace game

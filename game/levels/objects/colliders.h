@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Inspector/base_inspectable_data.h"
+
+namespace game {
+
+// Lets things pass through a prop, which then only notices them.
+class ColliderTriggerData final : public BaseInspectableData {
+public:
+    bool m_isTrigger = false;
+    std::vector<engine::Ref<engine::Collider>> m_colliders;
+
+    std::string DataGuid() const override { return "collider_trigger_data"; }
+    void ApplyPropertyChanges() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<ColliderTriggerData>&);
+
+private:
+    std::vector<bool> m_originalConvex;  // as m_colliders. A trigger must be convex, but a solid prop gets its hollows back
+};
+
+// Tells code of the contacts of the collider on its object. Handlers get that one first.
+class ColliderEvent final : public engine::Behaviour {
+public:
+    using Collider = engine::Collider;
+
+    std::function<void(Collider&, Collider&)> onTriggerEnterEvent, onTriggerExitEvent;
+    std::function<void(Collider&, const engine::Collision&)> onCollisionEnterEvent, onCollisionExitEvent;
+    std::optional<std::vector<engine::Ref<Collider>>> AllowedCollisions;  // none: all are
+
+    void OnTriggerEnter(Collider& other) override;
+    void OnTriggerExit(Collider& other) override;
+    void OnCollisionEnter(const engine::Collision&) override;
+    void OnCollisionExit(const engine::Collision&) override;
+
+    static void Describe(engine::Type<ColliderEvent>&);
+
+private:
+    template <class Handler, class What> void Relay(const Handler&, const Collider& other, What& told) const;
+};
+
+}  // namespace game

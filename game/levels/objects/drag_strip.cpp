@@ -1,0 +1,105 @@
+#include "game/levels/objects/drag_strip.h"
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/render/shader.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/levels/objects/colliders.h"
+#include "game/levels/racing/racing_line.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kStandsBelow = 3;  // m/s
+static constexpr double kStandsFor = 1;   // seconds
+
+float DragLine::TrackLength() const { return racingLine ? racingLine->Length() : 0; }
+
+// ---- Split times
+
+void DragSplitsEntity::Light(Colour colour) {
+    if (!material) material = &Material::Create(*Assets::Load<Shader>("Unlit/CheckpointShader"));
+    material->Set(Property("_Color"), colour);
+    for (const Ref<SceneObject>& light : Lights)
+        if (auto* renderer = light ? light->Get<MeshRenderer>() : nullptr) renderer->SetSharedMaterial(material.Get());
+}
+
+void DragSplitsEntity::OnDestroy() { Destroy(material.Get()); }
+
+// ---- Staging
+
+void StagingArea::OnAwake() {
+    for (const bool allowed : {true, false})
+        for (const Ref<Collider>& area : allowed ? allowedAreas : disallowedAreas)
+            area->GetObject().Add<ColliderEvent>().onTriggerEnterEvent = [self = Ref(this), allowed](Collider&,
+                                                                                                     Collider& other) {
+                if (self) self->Entered(allowed, other);
+            };
+}
+
+void StagingArea::Stage(CarController& staging, std::function<void(CarController&)> staged,
+                        std::function<void(CarController&, StagingError)> failed) {
+    truck = &staging;
+    onStagingStaged = std::move(staged);
+    onStagingFailed = std::move(failed);
+    waitingForStop = false;
+    CancelCalls();
+    Call(&StagingArea::Check, 1, 0.05);
+}
+
+void StagingArea::Entered(bool allowed, const Collider& other) {
+    if (!truck || &other.GetTransform().Root() != &truck->GetTransform().Root()) return;
+    if (!allowed) Fail(StagingError::Disallowed);
+    else if (!std::exchange(waitingForStop, true)) timeStopped = Time::Now();
+}
+
+void StagingArea::Check() {
+    if (!truck || !truck->isInit || !onStagingFailed) return CancelCalls();
+    if (waitingForStop) {
+        if (std::max(Length(truck->front->Velocity()), Length(truck->back->Velocity())) > kStandsBelow)
+            timeStopped = Time::Now();
+        if (Time::Now() - timeStopped > kStandsFor && onStagingStaged) {
+            waitingForStop = false;
+            std::exchange(onStagingStaged, {})(*truck);
+        }
+    }
+    const auto tooFar = [&](const Ref<Collider>& area) {
+        return Distance(truck->GetTransform().Position(), area->GetTransform().Position()) > maxDistanceFromAllowed;
+    };
+    if (std::ranges::any_of(allowedAreas, tooFar)) Fail(StagingError::Distance);
+}
+
+void StagingArea::Fail(StagingError error) {
+    if (const auto failed = std::exchange(onStagingFailed, {})) failed(*truck, error);
+}
+
+// ---- What templates set
+
+void DragLine::Describe(Type<DragLine>& t) {
+    t.Name("DragLine").Base<Behaviour>();
+    t.Field("dragStart", &DragLine::dragStart);
+}
+
+void DragSplitsEntity::Describe(Type<DragSplitsEntity>& t) {
+    t.Name("DragSplitsEntity").Base<Behaviour>();
+    t.Field("Lights", &DragSplitsEntity::Lights);
+}
+
+void StagingArea::Describe(Type<StagingArea>& t) {
+    t.Name("StagingArea").Base<Behaviour>();
+    t.Field("allowedAreas", &StagingArea::allowedAreas);
+    t.Field("disallowedAreas", &StagingArea::disallowedAreas);
+    t.Field("maxDistanceFromAllowed", &StagingArea::maxDistanceFromAllowed);
+}
+
+}  // namespace game

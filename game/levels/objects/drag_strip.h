@@ -1,0 +1,75 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Material;
+}
+
+// What an arena has for races.
+namespace game {
+
+class CarController;
+class RacingLine;
+
+// One lane.
+class DragLine final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Transform> dragStart;
+    std::shared_ptr<const RacingLine> racingLine;  // the arenas' recipes give none yet
+
+    float TrackLength() const;  // metres; 0 without a line
+
+    static void Describe(engine::Type<DragLine>&);
+};
+
+// Where a split time is taken. Its lights are yellow until it has been passed, then green.
+class DragSplitsEntity final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::SceneObject>> Lights;
+
+    void Passed() { Light({0, 1, 0, 1}); }
+    void NotYetPassed() { Light({1, 0.92156863f, 0.015686275f, 1}); }
+
+    void OnDestroy() override;
+    static void Describe(engine::Type<DragSplitsEntity>&);
+
+private:
+    void Light(engine::Colour);
+
+    engine::Ref<engine::Material> material;  // of all its lights
+};
+
+// Sees to it that a truck stops at the start, and neither overshoots nor drives off.
+class StagingArea final : public engine::Behaviour {
+public:
+    enum class StagingError { Distance, Disallowed, Time, FalseStart };
+
+    std::vector<engine::Ref<engine::Collider>> allowedAreas, disallowedAreas;  // triggers
+    float maxDistanceFromAllowed = 25;                                         // metres
+
+    // Each is told at most once. A truck that is staged can still fail.
+    void Stage(CarController&, std::function<void(CarController&)> staged,
+               std::function<void(CarController&, StagingError)> failed);
+
+    void OnAwake() override;
+    static void Describe(engine::Type<StagingArea>&);
+
+private:
+    void Entered(bool allowed, const engine::Collider& other);
+    void Check();
+    void Fail(StagingError);
+
+    std::function<void(CarController&)> onStagingStaged;
+    std::function<void(CarController&, StagingError)> onStagingFailed;
+    engine::Ref<CarController> truck;
+    bool waitingForStop = false;
+    double timeStopped = 0;  // when it was last seen moving
+};
+
+}  // namespace game

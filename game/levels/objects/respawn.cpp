@@ -1,0 +1,68 @@
+#include "game/levels/objects/respawn.h"
+
+#include <set>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+
+using namespace engine;
+
+namespace game {
+
+std::vector<std::string> RespawnPointData::Choices() {
+    std::set<std::string> ids;
+    for (const RespawnPointData* point : Find::All<RespawnPointData>())
+        if (!point->Id.empty()) ids.insert(point->Id);
+    if (ids.empty()) return {""};
+    return {ids.begin(), ids.end()};
+}
+
+RespawnPointData* RespawnTriggerData::ResolveTarget() const {
+    if (m_respawnPointId.empty()) return nullptr;
+    for (RespawnPointData* point : Find::All<RespawnPointData>())
+        if (point->Id == m_respawnPointId) return point;
+    return nullptr;
+}
+
+// An axle brings its truck along. A wheel that has come off does not.
+static CarController* TruckOf(Body& body) {
+    CarController* const truck = body.Get<CarController>(Where::Above);
+    return truck && (truck->chassis == &body || truck->front == &body || truck->back == &body) ? truck : nullptr;
+}
+
+void RespawnTriggerData::OnTriggerEnter(Collider& other) {
+    const RespawnPointData* const point = ResolveTarget();
+    if (!point) return;
+    const Transform& target = point->GetTransform();
+    Body* const body = other.AttachedBody();
+    if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());
+
+    if (CarController* truck = TruckOf(*body)) {
+        if (truck->respawnTime == Time::Now()) return;  // for another of its colliders, in this step
+        truck->Respawn(target.Position(), target.Rotation(), false);
+        if (m_resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();
+        return;
+    }
+    body->GetTransform().SetPose(target.Position(), target.Rotation());
+    body->SetVelocity({});
+    body->SetSpin({});
+}
+
+void RespawnPointData::Describe(Type<RespawnPointData>& t) {
+    t.Name("RespawnPointData").Base<BaseInspectableData>();
+    t.Field("m_id", &RespawnPointData::Id).With(Saveable{"respawn_id"});
+}
+
+void RespawnTriggerData::Describe(Type<RespawnTriggerData>& t) {
+    t.Name("RespawnTriggerData").Base<BaseInspectableData>();
+    t.Field("m_respawnPointId", &RespawnTriggerData::m_respawnPointId).With(Saveable{"respawn_point_id"});
+    t.Field("m_resetTricksOnRespawn", &RespawnTriggerData::m_resetTricksOnRespawn).With(Saveable{"reset_tricks"});
+}
+
+}  // namespace game

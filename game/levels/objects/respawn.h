@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Inspector/base_inspectable_data.h"
+
+namespace game {
+
+// A place with a name. What is sent here takes the pose of its object.
+class RespawnPointData final : public BaseInspectableData {
+public:
+    std::string Id = "spawn_1";
+
+    static std::vector<std::string> Choices();  // the names in the scene, sorted; one empty one when there are none
+
+    std::string DataGuid() const override { return "respawn_point_data"; }
+    static void Describe(engine::Type<RespawnPointData>&);
+};
+
+// Sends whatever enters the trigger on its object to a respawn point, at rest.
+class RespawnTriggerData final : public BaseInspectableData {
+public:
+    std::string m_respawnPointId;
+    bool m_resetTricksOnRespawn = true;
+
+    RespawnPointData* ResolveTarget() const;  // nullptr: there is none, and all passes
+
+    std::string DataGuid() const override { return "respawn_trigger_data"; }
+    void OnTriggerEnter(engine::Collider&) override;
+    static void Describe(engine::Type<RespawnTriggerData>&);
+};
+
+}  // namespace game

@@ -1,0 +1,96 @@
+#include <fmt/chrono.h>
+
+#include "engine/scene/find.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/truck_damage.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/hud/start_lights.h"
+#include "game/driving/hud/timers.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/levels/career/game_mode_freestyle.h"
+#include "game/levels/career/game_mode_practice.h"
+#include "game/shell/factory/cameras.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/ui/post_run/post_run_screen.h"
+#include "tests/game/levels/career_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+using enum GameModeFreestyleState;
+
+class ArenaModesTest : public CareerModeTest {
+protected:
+    static bool MayDrive() { return InputiPhone::Instance && InputiPhone::Instance->AllowInput; }
+    static void WaitForGreen() {
+        for (int tenths = 0; tenths < 200 && !(GameModeArena::State == Freestyle && MayDrive()); tenths++) Run(0.1);
+        ASSERT_TRUE(MayDrive());
+    }
+    static void RunOutOfTime() {
+        UITimerCountDown::Instance()->Subtract(UITimerCountDown::Instance()->CurrentTime());
+        Run(1.5);
+        ASSERT_TRUE(PostRunScreen::IsShowing());
+    }
+    // As a repair during the run does.
+    static void Reload(IRespawnMode& mode) {
+        mode.OnTruckWillReload(Truck());
+        Generator::Cameras::ClearAllFromOwner(Truck());
+        Generator::Trucks::Remove(&Truck(), false);
+        mode.OnTruckReloaded(Generator::Trucks::Create("player", *Database::Truck(kTruck), {}, {}));
+    }
+};
+
+TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
+    auto& mode = Enter<GameModeFreestyle>(1, false, true, false);
+    EXPECT_FALSE(mode.CanReloadTruck());
+    WaitForGreen();
+    Truck().trickController->Total = 900'000;
+    Reload(mode);
+    EXPECT_TRUE(MayDrive());
+
+    RunOutOfTime();
+    EXPECT_TRUE(GameModeMachine::IsPaused());
+    EXPECT_FALSE(Database::IsLevelUnlocked(*Database::Level(2)));
+    Press("done-btn");
+    EXPECT_FALSE(GameModeMachine::IsPaused() || PostRunScreen::IsShowing());
+    EXPECT_EQ(GameModeArena::State, AddingScore);
+    EXPECT_EQ(Database::GetFreestyleScore(1)->points, 900'000);
+    EXPECT_TRUE(Database::IsLevelUnlocked(*Database::Level(2)));
+}
+
+TEST_F(ArenaModesTest, PracticeStartsAnewAfterARepairAndKeepsNoDents) {
+    auto& mode = Enter<GameModePractice>(1, true, false);
+    WaitForGreen();
+    Reload(mode);
+    Run(0.2);
+    EXPECT_EQ(GameModeArena::State, StartingCameras);
+    WaitForGreen();
+    EXPECT_EQ(Find::All<UITrick>(Inactive::Include).size(), 1u);
+    EXPECT_EQ(Find::All<UILightSimple>(Inactive::Include).size(), 1u);
+
+    Enter<GameModeGarage>();
+    EXPECT_FALSE(Database::GetTruckDamage(kTruck));
+}
+
+TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
+    Enter<GameModeFreestyle>(1, false, true, false);
+    WaitForGreen();
+    RunOutOfTime();
+    for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)  // folders in the place of its file
+        std::filesystem::create_directories(folder / fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.jpg/x", fmt::localtime(then)));
+    Press("photo-btn");
+    Run(0.5);
+    EXPECT_EQ(Find::First<PostRunScreen>()->State(), UXMLDialog::VisualState::Shown);
+}
+
+TEST_F(ArenaModesTest, LeavingFromThePhotoScreenLetsTimeGoOn) {
+    Enter<GameModeFreestyle>(1, false, true, false);
+    WaitForGreen();
+    RunOutOfTime();
+    Enter<GameModeGarage>();
+    EXPECT_FALSE(GameModeMachine::IsPaused() || PostRunScreen::IsShowing());
+}
+
+}  // namespace game

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/ui/doc/document.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/game_mode_machine.h"
+#include "tests/engine_test.h"
+
+namespace game {
+
+// The whole game without pictures, and a player who owns a truck.
+class CareerModeTest : public engine::EngineTest {
+protected:
+    static constexpr int kTruck = 7;
+
+    CareerModeTest() : EngineTest({.content = {"content"}, .pictures = false}) {
+        Settle();
+        Database::SetUnlockedTruck(Database::profile->truck = kTruck);
+    }
+
+    static void Settle() {
+        Frame();
+        while (!GameModeMachine::Instance() || GameModeMachine::Loading || GameModeMachine::Instance()->ChangingMode())
+            Frame();
+    }
+    template <class Mode, class... A> static Mode& Enter(A... arguments) {
+        const auto mode = std::make_shared<Mode>(arguments...);
+        GameModeMachine::Instance()->SetMode(mode);
+        Settle();
+        return *mode;
+    }
+    static CarController& Truck() { return *Generator::Trucks::PlayerTruck; }
+
+    // Of the dialog on top: by its name, or by a text on it.
+    static void Press(std::string_view button) {
+        const auto root = UXMLDialog::TopModal()->Root();
+        doc::Element* found = root->Find(button).get();
+        for (const auto& text : root->FindAll<doc::Text>())
+            if (!found && text->Get() == button) found = text.get();
+        while (!dynamic_cast<doc::Button*>(found)) found = found->Parent();
+        dynamic_cast<doc::Button&>(*found).clicked.Raise();
+        Frame(), Frame();
+    }
+};
+
+}  // namespace game

@@ -1,0 +1,111 @@
+#include "engine/assets/preferences.h"
+#include "engine/physics/body.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scenes.h"
+#include "engine/types/type.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/parts/truck_body.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/shell/factory/cameras.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/ui/garage/garage_screen.h"
+#include "game/ui/garage/truck_reward.h"
+#include "tests/game/levels/career_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class GarageTest : public CareerModeTest {
+protected:
+    GarageTest() { Enter<GameModeGarage>(); }
+
+    static std::string Mounted(UpgradeType type) { return Truck().truckUpgrades->TryGetMount(type)->loadedObject->Name(); }
+    static int Fitted(UpgradeType type) { return Truck().AttachedPart(type)->index; }
+    static bool Has(const char* cls) { return UXMLDialog::TopModal()->DialogRoot()->Has(cls); }
+    static int BodyRenderersShown() {
+        return int(std::ranges::count_if(Truck().truckBody->GetAll<Renderer>(Where::Below), &Renderer::Enabled));
+    }
+};
+
+TEST_F(GarageTest, OnlyWhatIsFittedStaysOnTheTruck) {
+    const int cash = Database::profile->cash();
+    Press("mode-upgrade");
+    Press("BIG BLOCK MOD");
+    EXPECT_EQ(Mounted(UpgradeType::Engine), "engine_4(Clone)");
+    Press("INTAKES");
+    EXPECT_EQ(Mounted(UpgradeType::Engine), "engine_0(Clone)");
+
+    Press("HIGH-FLOW SCOOP");
+    Press("action-button");
+    Press("INJECTOR HAT");
+    Press("back-button");
+    EXPECT_EQ(Mounted(UpgradeType::Intake), "intake_4(Clone)");
+    EXPECT_EQ(Database::profile->cash(), cash);
+
+    Enter<GameModeGarage>();
+    EXPECT_EQ(Mounted(UpgradeType::Intake), "intake_4(Clone)");
+    EXPECT_EQ(Fitted(UpgradeType::Engine), 0);
+}
+
+TEST_F(GarageTest, TheTruckStandsOnTheFloorWhateverIsFitted) {
+    Press("mode-upgrade");
+    for (const auto [tab, part] : {std::pair{"SHOCKS", "SUSPENSION 4"}, {"AXLES", "RACE SPOOL AXLE"}}) {
+        Press(tab), Press(part), Press("action-button");
+        Run(3);
+        EXPECT_LT(Length(Truck().chassis->Velocity()), 0.03f) << part;
+        for (const Ref<Wheel>& wheel : Truck().allWheels)
+            EXPECT_NEAR(wheel->ModelTransform()->Position().y, wheel->radius - 0.05f, 0.05f) << part;  // up to the tread
+    }
+}
+
+TEST_F(GarageTest, TheBodyComesBackWholeAndTheCameraDriftsBackToThePart) {
+    const int shown = BodyRenderersShown();
+    Press("mode-upgrade");
+    Press("INTAKES");
+    auto& camera = dynamic_cast<CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    camera.x = -25 + 350;
+    Run(1);
+    EXPECT_EQ(BodyRenderersShown(), 0);
+    EXPECT_NEAR(camera.x, 325, 0.1f);
+    Run(3);
+    EXPECT_NEAR(camera.x, 335, 0.2f);  // the short way
+
+    Press("back-button");
+    Run(1);
+    EXPECT_EQ(BodyRenderersShown(), shown);
+}
+
+class RockingSprings final : public Reward_CustomSuspension {
+public:
+    bool inFocus = false;
+
+    std::string DisplayName() const override { return "SPRINGS"; }
+    void CreateControlsUI(doc::Element& parent) override { parent.AddNew<doc::Label>("Height"); }
+    void FocusCamera() override { inFocus = true; }
+    void OnDefaultCameraMode() override { inFocus = false; }
+    void ToggleSuspensionFlexTest() override { m_flexTestActive = !m_flexTestActive; }
+    static void Describe(Type<RockingSprings>& t) { t.Name("RockingSprings").Base<Reward_CustomSuspension>(); }
+};
+
+TEST_F(GarageTest, BackLeavesOneThingAtATime) {
+    const auto& springs = Truck().GetObject().Add<RockingSprings>();
+    Press("mode-customize");
+    Press("SPRINGS");
+    Press("flextest-button");
+    EXPECT_TRUE(springs.inFocus && springs.m_flexTestActive && Has("customize-detail"));
+
+    Press("back-button");
+    EXPECT_FALSE(springs.inFocus || springs.m_flexTestActive || Has("customize-detail"));
+    EXPECT_TRUE(Has("mode-customize"));
+    Press("back-button");
+    EXPECT_TRUE(Has("mode-garage"));
+    Press("back-button");
+    Settle();
+    EXPECT_EQ(GameModeMachine::Instance()->mode->typeName, "GameModeMainMenu");
+    EXPECT_FALSE(Scenes::Find("garage").Valid());
+    EXPECT_EQ(Preferences::Int("VISITED_GARAGE"), 1);
+}
+
+}  // namespace game
