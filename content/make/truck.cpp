@@ -56,9 +56,9 @@ public:
     TruckWriter(const Node& recipe, std::string_view path)
         : path_(path), texture_(recipe.Get("texture", 1024)), cell_(recipe.Get("cell", 0.07f)) {
         isProp_ = !recipe.plain.empty() && recipe.plain[0] == "prop";
-        const float lift = recipe.Get("lift", 0.f);
-        if (!isProp_) shift_ = kOnChassis + Vec3{0, lift, 0} - recipe.Get("offset", kOnChassis);
-        arches_.height -= lift;
+        lift_ = recipe.Get("lift", 0.f);
+        if (!isProp_) shift_ = kOnChassis + Vec3{0, lift_, 0} - recipe.Get("offset", kOnChassis);
+        arches_.height -= lift_;
         Read(recipe.children);
         PaintTail();
         if (solids_.empty()) recipe.Fail("A truck needs a shape");
@@ -214,7 +214,7 @@ private:
         place("CockpitPivot", seat.eyes);
         if (seat.open) LeaveOut("CockpitPivot/Dashboard");
         place("OrbitPivot", {0, 0.6f, 0});
-        place("DonutPivot", {0, 0.9f, 0});
+        place("DonutPivot", Vec3{0, -lift_, 0} - kOnChassis);  // where the chase camera looks anyway, or it would jump
         place("Driver", {});
         place("ExhaustLeft", {-pipes_.x, pipes_.y, pipes_.z});
         place("ExhaustRight", pipes_);
@@ -223,6 +223,7 @@ private:
 
     std::string path_, text_, gadgets_;
     Vec3 shift_;  // from the drawing space to the body's own
+    float lift_ = 0;
     int texture_;
     float cell_;  // metres, of the shell's triangles
     bool isProp_ = false;
@@ -237,7 +238,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 14,
+const engine::Maker truck{".truck", 15,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

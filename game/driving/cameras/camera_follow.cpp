@@ -6,6 +6,8 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/types/type.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/vehicle/car_controller.h"
 
 using namespace engine;
 
@@ -14,6 +16,12 @@ namespace game {
 static constexpr float kUpright = 0.2f;  // of the target's up: below, it lies on its side and has no heading
 
 static float Yaw(Vec3 forward) { return Quat::Look(forward).Angles().y; }
+
+// A truck that only slides backwards keeps its camera behind it.
+static bool DriverBacksUp() {
+    const UIButtonDrive* const controls = UIButtonDrive::Instance();
+    return !controls || (controls->truck && controls->truck->brakeInput > 0);
+}
 
 void CameraFollow::OnStart() {
     if (target) Initialise();
@@ -91,7 +99,7 @@ void CameraFollow::ChooseHeading() {
     if (!parentRigidbody || target->Up().y <= kUpright) return;
     const float ahead = Dot(parentRigidbody->GetTransform().Forward(), parentRigidbody->Velocity());
     if (ahead > 0) reverse = false;
-    else if (ahead < -velocityThresholdRotate) reverse = true;
+    else if (ahead < -velocityThresholdRotate && DriverBacksUp()) reverse = true;
     wantedRotationAngle = reverse ? Yaw(-target->Forward()) : target->EulerAngles().y;
 }
 

@@ -19,7 +19,7 @@ class CarController;
 struct SettingsGame {
     // Registers them with the truck as their owner, and gives it the names that its player may step through. With
     // canUseLookAt he may choose each camera beside the track, not only the director who cuts between them.
-    // In an arena: `levelCameras` has at least four children, where the cameras stand.
+    // In an arena: the cameras stand where the first four children of `levelCameras` are.
     static std::vector<CameraBase*> CreateCameras(CarController&, const engine::Transform& levelCameras, bool canUseLookAt);
     // In a level that somebody built.
     static std::vector<CameraBase*> CreateCameras(CarController&, std::span<const engine::Vec3> tvCameras,

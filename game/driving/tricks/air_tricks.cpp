@@ -44,6 +44,7 @@ void TrickAir::Update(TrickMachine& machine) {
         ChangePhase(machine, TrickPhase::Tricking);
     } else if (!machine.TooSlowOrLow()) {
         score(distance * settings.airDistanceMulti);
+        ReportBeyond(200, distance, "200AIR");
     }
 }
 

@@ -20,7 +20,7 @@ struct TrickFlip::Kind {
     float TrickSettings::*window, TrickSettings::*angle, TrickSettings::*score;
     float TrickSettings::* factor;  // on the angle; nullptr: 1
     bool (*turning)(const TrickMachine&);
-    bool keeps = false;  // turns from before the window count until new ones come
+    bool keeps = false;  // until it is recognised, turns from before the window count
 };
 
 namespace {
@@ -78,7 +78,7 @@ void TrickFlip::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
     const float pitch = machine.Player.xAngle;
     if (machine.AllWheelsOffGround && kind.turning(machine)) turned.Put(std::abs(DeltaAngle(lastAngle, pitch)));
-    else if (!kind.keeps) turned.Put(0);
+    else if (!kind.keeps || Active()) turned.Put(0);
     turned.Next();
     lastAngle = pitch;
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/time.h"
+#include "game/data/store/achievements.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/ui/game_units.h"
 
@@ -48,6 +49,10 @@ void Trick::MeasureJump() {
 void Trick::SetDistanceStat(float metres) {
     Stat = std::to_string(GameUnits::DistanceFromMetres(metres));
     StatType = GameUnits::DistanceLabel();
+}
+
+void Trick::ReportBeyond(float feet, float metres, const char* achievement) {
+    if (metres * 3.28f > feet) Database::ReportAchievement(achievement);
 }
 
 float Trick::Travelled(const TrickMachine& machine) const {

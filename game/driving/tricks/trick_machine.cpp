@@ -22,6 +22,11 @@ namespace game {
 static constexpr float kOvertimeAt = 0.95f, kMostFuel = 1.3f;
 static constexpr float comboKeepAliveSpeed = 5;  // m/s: faster, a combo is not banked
 
+static std::unordered_map<int, TrickMachine*>& Library() {
+    static std::unordered_map<int, TrickMachine*> library;  // by the collider's instance id
+    return library;
+}
+
 std::vector<std::unique_ptr<Trick>> AllTricks(const TrickMachine& machine) {
     std::vector<std::unique_ptr<Trick>> all;
     const auto add = [&]<class T>(T* trick) { all.emplace_back(trick); };
@@ -64,7 +69,11 @@ TrickMachine::TrickMachine(CarController& truck, float updateInterval, const Fla
       Tricks(AllTricks(*this)),
       Damage(static_cast<TrickDamage&>(*Tricks[kDamageTrick])),
       flame(flame) {}
-TrickMachine::~TrickMachine() = default;
+
+// Wheels that were torn off lie around for longer than their truck.
+TrickMachine::~TrickMachine() {
+    std::erase_if(Library(), [this](const auto& entry) { return entry.second == this; });
+}
 
 // ---- What the truck does
 
@@ -242,10 +251,6 @@ void TrickMachine::SetLastTrick() { lastTrick = Time::Now(); }
 
 // ---- Owners of colliders
 
-static std::unordered_map<int, TrickMachine*>& Library() {
-    static std::unordered_map<int, TrickMachine*> library;  // by the collider's instance id
-    return library;
-}
 void TrickMachineOwner::Add(const Collider& collider, TrickMachine& machine) {
     Library().try_emplace(collider.InstanceId(), &machine);
 }

@@ -45,6 +45,7 @@ void TrickSlapWheelie::Update(TrickMachine& machine) {
         ChangePhase(machine, TrickPhase::Tricking);
     } else {
         SetDistanceStat(distance);
+        ReportBeyond(200, distance, "200SLAP");
         machine.Tricking(*this, distance * settings.slapWheelieDistanceMulti +
                                     std::abs(360 - machine.Player.xAngle) * settings.slapWheelieAngleMulti);
     }

@@ -37,7 +37,7 @@ std::string_view NameOf(WheelPos);
 // One wheel of a truck. In each physics step it feels for the ground with a fan of rays, works out what tyre, suspension
 // and road do there, and pushes its body with the sum, at the hub.
 // Metres, m/s, newtons, rad/s; angles in degrees. Source files: wheel.cpp (life and shape), wheel_contact.cpp (rays and
-// suspension), wheel_tyre.cpp (grip and spin), wheel_dust.cpp (what it throws up and carries along), wheel_clouds.cpp (the same at high detail, and mud).
+// suspension), wheel_tyre.cpp (grip and spin), wheel_dust.cpp (what it throws up and carries along), wheel_clouds.cpp (the same at high detail, and mud), wheel_readouts.cpp.
 class Wheel : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -160,6 +160,16 @@ public:
     float EdgeContact() const;  // how far the ground leans towards the outer side
     engine::Transform* ModelTransform() const { return modelTransform.Get(); }
 
+    // ---- For those who record it; what is not there is "-", or not a number ----
+    float TelemetryHitDistance() const;
+    Vec3 TelemetryWheelVelocity() const;
+    float TelemetryNormalVelocity() const { return onGroundDown ? Dot(TelemetryWheelVelocity(), hitDownNormal) : 0; }
+    std::string ContactDescription() const;  // "Track#10", or "Shell#12@Car#12" on a body
+    std::string RayColliderSummary() const;  // by ray, only while WheelTelemetry records
+    std::string RayLayerSummary() const;
+    float AxleGap() const;  // metres above the ground
+    int AxleGroundOverlap() const;
+
     // ---- Soil ----
     void AdvanceSurfacePickup(float seconds);  // the tread takes soil along, and leaves it on hard ground
     float CarriedLift() const;                 // how much lighter than the ground that soil is, -1 to 1
@@ -274,6 +284,7 @@ private:
     float calcNormalVelocity = 0;
     int hitLayerSaved = 0;
     std::array<float, kRaySlots> compressionTime{};
+    std::array<Ref<engine::Collider>, kRaySlots> rayCollider;
     RaySum tireRays, suspensionRays;
     bool wasOnGroundDown = false;
     double lastWheelCollision = 0, nextTireDamage = 0;

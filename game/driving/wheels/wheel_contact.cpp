@@ -11,6 +11,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/diagnostics/wheel_telemetry.h"
 #include "game/driving/parts/tire_rates.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
@@ -45,11 +46,13 @@ void Wheel::OnPhysics() {
 
     const Vec3 weight = Physics::Gravity() * mass;
     body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform->Position());
+    if (WheelTelemetry::Active()) WheelTelemetry::Sample(*this, tireForce + suspensionForce, RestingLoad(), hits);
     if (damage) damage->WheelSample(*this);
 }
 
 void Wheel::BeginStep() {
     hitLayer.fill(0);
+    if (WheelTelemetry::Active()) rayCollider.fill({});
     hitLayerSaved = 0;
     onGroundDown = hasContact = contactFromCenter = false;
     hits = 0;
@@ -170,6 +173,7 @@ void Wheel::Raycast(Vec3 direction, int ray) {
 void Wheel::Remember(const engine::Hit& hit, int ray) {
     onGroundDown = true;
     hitDownCollider = hit.collider;
+    if (WheelTelemetry::Active()) rayCollider[raysPerSide + ray] = hit.collider;
     hitDownLayer = hitLayer[raysPerSide + ray] = hit.collider->GetObject().Layer();
     hitDownPoint = hit.point;
     hitDownNormal = hit.normal;

@@ -1,7 +1,9 @@
 #include <set>
 
 #include "engine/physics/body.h"
+#include "game/driving/tricks/trick_collision.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
 #include "tests/game/driving/truck_fixture.h"
 
@@ -96,12 +98,30 @@ TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
     man.truck.MoveTo({0, 1.6f, 0}, Quat::Euler({0, 0, 180}));
+    TrickSettings::Instance().consecutiveTrickTime = 10;  // or it is banked first
     Run(1);
     machine.Damage.Set(machine, 10, 1);
     bool lost = false;
     const Subscription watch = machine.OnCancel.Add([&] { lost = true; });
     Run(3);
     EXPECT_FALSE(lost);
+    Run(2.5);
+    EXPECT_TRUE(lost);
+    EXPECT_EQ(machine.Score + machine.Total, 0);
+}
+
+TEST_F(TricksTest, PropsScoreByTheSpeedOfTheHit) {
+    for (const auto [layer, scores] : {std::pair{"Debris", true}, {"SoftNoDrive", false}}) {
+        Stuntman man(scores ? 0 : 50);
+        SceneObject& prop = SceneObject::Create("Sign");
+        prop.SetLayer(Layers::Index(layer));
+        prop.GetTransform().SetPosition(man.truck.GetTransform().Position() + Vec3{0, 1.5f, 0});
+        prop.Add<SphereCollider>();
+        prop.Add<TrickCollision>().trickMultiplier = 2;
+        prop.Add<Body>().SetVelocity({0, -10, 0});
+        Run(0.2);
+        EXPECT_NEAR(man.machine.Score, scores ? 100 * 10 * 2 : 0, scores ? 120 : 0) << layer;
+    }
 }
 
 TEST_F(TricksTest, DifferentTricksRaiseTheMultiplierAndFeedTheFlame) {

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class AudioClip;
+class AudioSource;
+}  // namespace engine
+
+namespace game {
+
+class CarController;
+
+// For trying recordings out: loops for bands of engine speed, each under load and without, which follow the throttle key.
+// Speeds run from 0 to 1. The five lists have an entry for each band.
+class EngineSound final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    std::vector<Ref<engine::AudioClip>> onload, offload;
+    std::vector<float> clipX, clipWidth, baseVolume;  // where a band begins, and ends
+    float pitchOffset = 0.5f, basePitch = 0.5f;
+    float rpmSmoothingUp = 1, rpmSmoothingDown = 1, loadSmoothing = 1;  // a second
+    float loadScale = 1;
+    Ref<CarController> carController;
+
+    float rpmInput = 0, throttleInput = 0, rpm = 0.1f;
+
+    void UpdateController();  // takes the first two from the truck, until the next frame
+
+    void OnAwake() override { LoadAudioSources(); }
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<EngineSound>&);
+
+private:
+    void LoadAudioSources();
+    void Voice(size_t band, bool loaded) const;
+
+    std::vector<Ref<engine::AudioSource>> sourceOnLoad, sourceOffLoad;
+};
+
+}  // namespace game

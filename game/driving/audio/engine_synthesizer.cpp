@@ -1,0 +1,97 @@
+#include "game/driving/audio/engine_synthesizer.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/assets/data_asset.h"
+#include "engine/audio/source.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/driving/audio/grain_player.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+
+using namespace engine;
+
+namespace game {
+
+void EngineSynthesizer::OnStart() {
+    if (testMode) Initialise();
+}
+
+void EngineSynthesizer::Initialise() {
+    if (player || !grainBank) return;
+    auto bank = GrainBank::Decode(AsBytes(grainBank->Text()));
+    if (!bank) {
+        const char* const fault = bank.error() == GrainBank::Fault::Truncated ? "truncated" : "invalid";
+        return Log::Error(fmt::format("[EngineSynthesizer] {} grain bank asset '{}'", fault, grainBank->Name()), this);
+    }
+    if (!carController) carController = Get<CarController>(Where::Above);
+    player = std::make_shared<GrainPlayer>(std::move(*bank), InstanceId());
+    _clip = &AudioClip::Streamed("EngineSynthesizer", player->bank.rate, [held = player](std::span<float> out) { held->Fill(out); });
+    _source = &GetObject().Add<AudioSource>();
+    _source->SetClip(_clip);
+    _source->loop = true;
+    _source->rolloff = Rolloff::Linear;
+    _source->minDistance = 0;
+    _source->maxDistance = 75;
+    _source->spatialBlend = spatialBlend;
+    _source->volume = 0;
+    _source->Play();
+}
+
+void EngineSynthesizer::Deinitialise() {
+    Destroy(_source.Get());
+    Destroy(_clip.Get());
+    player.reset();
+}
+
+void EngineSynthesizer::SetVolume(float volume) {
+    for (EngineSynthesizer* each : Find::All<EngineSynthesizer>())
+        if (each->player) each->maxVolume = volume;
+}
+
+void EngineSynthesizer::OnPause() {
+    if (player && _source) _source->Pause();
+}
+void EngineSynthesizer::OnUnpause() {
+    if (player && _source) _source->Unpause();
+}
+
+void EngineSynthesizer::OnUpdate() {
+    if (!player || !_source) return;
+    const GrainBank& bank = player->bank;
+    if (testMode) return Follow(Lerp(bank.f0Min, bank.f0Max, testRpm01), testLoad, testRpm01);
+    if (!carController || !carController->drivetrain) return;
+
+    const Drivetrain& train = *carController->drivetrain;
+    const InputBase& driver = *carController->inputController;
+    const float revs = train.maxRPM == train.minRPM ? 0 : Clamp01((train.rpm - train.minRPM) / (train.maxRPM - train.minRPM));
+    Follow(train.minRPM > 0 ? train.rpm * idleFrequency / train.minRPM : bank.f0Min, std::max(driver.throttle, 0.8f * driver.braking), revs);
+}
+
+void EngineSynthesizer::Follow(float f0, float load, float revs) {
+    const float seconds = Time::Delta();
+    player->targetF0 = Lerp(player->targetF0, std::clamp(f0, player->bank.f0Min, player->bank.f0Max), 8 * seconds);
+    player->load = MoveTowards(player->load, load, 2.5f * seconds);
+    const float volume = maxVolume * (0.55f + 0.45f * std::max<float>(player->load, revs));
+    _source->volume = MoveTowards(_source->volume, volume, 3 * seconds);
+}
+
+void EngineSynthesizer::Describe(Type<EngineSynthesizer>& t) {
+    using T = EngineSynthesizer;
+    t.Name("EngineSynthesizer").Base<Pausable>();
+    t.Field("carController", &T::carController);
+    t.Field("grainBank", &T::grainBank);
+    t.Field("maxVolume", &T::maxVolume);
+    t.Field("spatialBlend", &T::spatialBlend);
+    t.Field("idleFrequency", &T::idleFrequency);
+    t.Field("testMode", &T::testMode);
+    t.Field("testRpm01", &T::testRpm01);
+    t.Field("testLoad", &T::testLoad);
+}
+
+}  // namespace game

@@ -1,0 +1,93 @@
+#include "game/driving/vehicle/auxiliaries.h"
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/scene/animation.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+
+void FauxSpring::OnAwake() {
+    Transform& part = GetTransform();
+    lastSpringPosition = part.Position();
+    origin = &SceneObject::Create("Origin", part.Parent()).GetTransform();
+    origin->SetPosition(lastSpringPosition);
+    part.SetParent(origin.Get(), Keep::World);
+}
+
+void FauxSpring::OnPhysics() {
+    if (!anchor || !origin || springWeight <= 0) return;
+    const float dt = Time::Delta();
+    const Vec3 place = GetTransform().Position();
+    const Vec3 rbodyAccel = (anchor->Velocity() - std::exchange(lastVelocity, anchor->Velocity())) / dt;
+    const Vec3 springVelocity = (place - std::exchange(lastSpringPosition, place)) / dt;
+    const Vec3 force = (origin->Position() - place) * stiffness - springVelocity * damping - rbodyAccel * anchor->Mass();
+    GetTransform().SetPosition(place + force * (dt * dt / springWeight));
+}
+
+void FauxSpring::Describe(Type<FauxSpring>& t) {
+    t.Name("FauxSpring").Base<Behaviour>();
+    t.Field("anchor", &FauxSpring::anchor);
+    t.Field("springWeight", &FauxSpring::springWeight);
+    t.Field("stiffness", &FauxSpring::stiffness);
+    t.Field("damping", &FauxSpring::damping);
+}
+
+void ChangeCenterOfMass::OnAwake() {
+    if (R) R->SetCentreOfMass(GetTransform().LocalPosition());
+}
+
+void ChangeCenterOfMass::Describe(Type<ChangeCenterOfMass>& t) {
+    t.Name("ChangeCenterOfMass").Base<Behaviour>();
+    t.Field("R", &ChangeCenterOfMass::R);
+}
+
+// ---- The jump tester
+
+void JumpTester::OnPaddleHit(int paddleNumber) {
+    score = std::max(score, paddleNumber);
+    countdown = endCooldown;
+    Show(false);
+}
+
+void JumpTester::OnUpdate() {
+    if (countdown <= 0) return;
+    countdown -= Time::Delta();
+    if (countdown > 0 || keepHighScore) return;
+    score = 0;
+    Show(true);
+}
+
+void JumpTester::Show(bool resetting) const {
+    if (!lightAnimator) return;
+    lightAnimator->Set("score", float(score));
+    lightAnimator->Set("resetting", resetting);
+    lightAnimator->Set("direction", resetting ? -1 : 1);
+    lightAnimator->Set("offset", resetting);
+}
+
+void JumpTester::Describe(Type<JumpTester>& t) {
+    t.Name("JumpTester").Base<Behaviour>();
+    t.Field("lightAnimator", &JumpTester::lightAnimator);
+    t.Field("endCooldown", &JumpTester::endCooldown);
+    t.Field("keepHighScore", &JumpTester::keepHighScore);
+}
+
+void JumpTesterPaddle::OnCollisionEnter(const Collision&) {
+    if (!jumpTester) jumpTester = Get<JumpTester>(Where::Above);
+    if (jumpTester) jumpTester->OnPaddleHit(paddleNumber);
+}
+
+void JumpTesterPaddle::Describe(Type<JumpTesterPaddle>& t) {
+    t.Name("JumpTesterPaddle").Base<Behaviour>();
+    t.Field("paddleNumber", &JumpTesterPaddle::paddleNumber);
+    t.Field("jumpTester", &JumpTesterPaddle::jumpTester);
+}
+
+}  // namespace game

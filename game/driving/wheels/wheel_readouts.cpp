@@ -1,0 +1,53 @@
+// What a wheel tells those who record and tune it.
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <cmath>
+#include <ranges>
+
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/query.h"
+#include "engine/scene/scene_object.h"
+#include "game/driving/wheels/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+float Wheel::TelemetryHitDistance() const {
+    return !onGroundDown ? NAN : hitDownDistance > 0 ? hitDownDistance : Distance(wheelCenter, hitDownPoint);
+}
+
+Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(wheelCenter) : wheelVelo; }
+
+std::string Wheel::ContactDescription() const {
+    const auto described = [](const Component& part) { return fmt::format("{}#{}", part.Name(), part.GetObject().Layer()); };
+    if (!hitDownCollider) return "-";
+    const Body* const holder = hitDownCollider->AttachedBody();
+    return described(*hitDownCollider) + (holder ? "@" + described(*holder) : "");
+}
+
+std::string Wheel::RayColliderSummary() const {
+    const auto name = [](const Ref<Collider>& hit) { return hit ? hit->Name() : "-"; };
+    return fmt::to_string(fmt::join(rayCollider | std::views::transform(name), "|"));
+}
+
+std::string Wheel::RayLayerSummary() const {
+    const auto number = [](int layer) { return layer ? std::to_string(layer) : "-"; };
+    return fmt::to_string(fmt::join(hitLayer | std::views::transform(number), "|"));
+}
+
+float Wheel::AxleGap() const { return tireCollider && onGroundDown ? tireCollider->WorldBounds().Min().y - hitDownPoint.y : NAN; }
+
+int Wheel::AxleGroundOverlap() const {
+    if (!tireCollider) return 0;
+    const Transform& place = tireCollider->GetTransform();
+    const Vec3 axes[] = {place.Right(), place.Up(), place.Forward()};
+    const Vec3 centre = place.PointToWorld(tireCollider->Centre());
+    const Vec3 half = axes[tireCollider->Direction()] * std::max(tireCollider->Height() / 2 - tireCollider->Radius(), 0.f);
+    const Volume capsule = Volume::Capsule(centre + half, centre - half, tireCollider->Radius() * std::abs(place.WorldScale().y));
+    Collider* found[8];
+    return int(Physics::Overlap(capsule, found, {.layers = layerMask}).size());
+}
+
+}  // namespace game

@@ -1,0 +1,114 @@
+#include "game/driving/input/ai_input.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/parts/truck_body.h"
+#include "game/shell/game_mode_base.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+class Inputs : public TruckTest {
+protected:
+    template <class T, class... A> static T& Hand(CarController& truck, A&&... arguments) {
+        const auto driver = std::make_shared<T>(std::forward<A>(arguments)...);
+        truck.AddController(driver);
+        return *driver;
+    }
+
+    // Wants the same all the time.
+    struct Stubborn : GameAIStateMachine {
+        using GameAIStateMachine::GameAIStateMachine;
+        Outputs GetOutputs() override { return wanted; }
+        Outputs wanted;
+    };
+    Stubborn& Replace(InputAIStateMachine& racer, CarController& truck) const {
+        racer.Initialise(truck, line, line, line.Length());
+        racer.isInit = true;
+        racer.aiStateMachine = std::make_unique<Stubborn>(truck, line, line);
+        return static_cast<Stubborn&>(*racer.aiStateMachine);
+    }
+
+    const RacingLine line{{{0, 0, 0}, {0, 0, 20}, {0, 0, 40}, {0, 0, 60}, {20, 0, 100}, {80, 0, 140}}};
+};
+
+TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
+    struct Mode : IRespawnMode {
+        void Respawn() override { respawns++; }
+        int respawns = 0;
+    } mode;
+    CarController& truck = NewTruck();
+    truck.truckBody = &SceneObject::Create("Body", &truck.GetTransform()).Add<TruckBody>();
+    std::vector<bool> fires;
+    const Subscription heard = truck.truckBody->onTruckAction.Add([&](bool on) { fires.push_back(on); });
+    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
+    player.Initialise(truck);
+    player.gameMode = &mode;
+    Run(2.1);
+    player.OnRespawn();  // not yet allowed
+    player.AllowInput = true;
+    for (int tap = 0; tap < 2; tap++, Run(0.4)) player.OnRespawn(), player.OnFireAction();
+    EXPECT_EQ(mode.respawns, 1);
+    EXPECT_TRUE(fires.empty());
+    for (int tap = 0; tap < 3; tap++) Run(0.5), player.OnFireAction();
+    EXPECT_EQ(fires, (std::vector{true, false}));
+}
+
+TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
+    CarController& truck = NewTruck();
+    truck.inputController->throttle = truck.inputController->steering = 1;
+    truck.ScriptInput.throttle = 0;
+    Run(1);
+    EXPECT_LT(truck.veloKmh, 1);
+    EXPECT_EQ(truck.steering, 1);
+}
+
+TEST_F(Inputs, ARacerWaitsForGreenAndFollowsItsLine) {
+    CarController& truck = NewTruck();
+    auto& racer = Hand<InputAIStateMachine>(truck);
+    racer.Initialise(truck, line, line, line.Length());
+    Run(2);
+    EXPECT_LT(truck.veloKmh, 1);
+    racer.isInit = true;
+    while (racer.trackPercentage < 1 && Time::Now() < 20) Frame();
+    EXPECT_LT(Distance(truck.GetTransform().Position(), {80, 0, 140}), 6);
+}
+
+TEST_F(Inputs, ARacerBrakesLightlyInPulses) {
+    CarController& truck = NewTruck();
+    auto& racer = Hand<InputAIStateMachine>(truck);
+    Replace(racer, truck).wanted.brake = 0.25f;
+    for (int update = 1; update <= 8; update++) {
+        racer.ManualAIUpdate(truck);
+        EXPECT_EQ(racer.braking, update % 4 == 0);
+    }
+}
+
+TEST_F(Inputs, ARacerThatStaysStuckIsPutEverFurtherBack) {
+    CarController& truck = NewTruck();
+    auto& racer = Hand<InputAIStateMachine>(truck);
+    Stubborn& driver = Replace(racer, truck);
+    driver.wanted.respawn = true;
+    driver.bestProgress = 41;
+    for (const float north : {40.f, 20.f, 0.f, 0.f}) {
+        racer.ManualAIUpdate(truck);
+        EXPECT_NEAR(truck.GetTransform().Position().z, north, 0.1f);
+        EXPECT_NEAR(truck.allWheels[0]->angularVelocity * truck.allWheels[0]->radius, 10, 0.01f);
+    }
+}
+
+TEST_F(Inputs, ARumblerChasesThenRamsAndStopsWithoutRivals) {
+    CarController &truck = NewTruck(), &rival = NewTruck({10, 0, 60});
+    auto& rumbler = Hand<InputAIRumble>(truck, std::vector<Ref<CarController>>{&rival}, nullptr);
+    Run(1.5);
+    EXPECT_EQ(rumbler.currentState, InputAIRumble::AIState::ChasingTarget);
+    while (rumbler.currentState != InputAIRumble::AIState::RammingTarget && Time::Now() < 20) Frame();
+    EXPECT_LT(Distance(truck.GetTransform().Position(), rival.GetTransform().Position()), 20.5f);
+    Destroy(&rival.GetObject());
+    Run(0.3);
+    EXPECT_EQ(rumbler.braking, 1);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,67 @@
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Placement = TruckTest;
+
+// Seconds until it has moved faster than a seat on its springs allows for the last time.
+double TimeToRest(const CarController& truck) {
+    const double from = Time::Now();
+    double last = from;
+    for (int frame = 0; frame < 180; frame++) {
+        Loop::Step(1 / 60.0);
+        if (Length(truck.chassis->Velocity()) > 0.2f) last = Time::Now();
+    }
+    return last - from;
+}
+
+TEST_F(Placement, ATruckThatIsSeatedRestsWithinSixteenSteps) {
+    const double seconds = TimeToRest(NewTruck());
+    RecordProperty("seconds", std::to_string(seconds));
+    EXPECT_LE(seconds, 16 * 0.02);
+}
+
+TEST_F(Placement, ARespawnEndsAnyTumble) {
+    CarController& truck = NewTruck();
+    truck.MoveTo({0, 4, 0}, Quat::Euler({30, 70, 140}));
+    truck.chassis->SetVelocity({20, 0, 10});
+    truck.chassis->SetSpin({3, 5, 1});
+    Run(0.3);
+    truck.Respawn({50, 3, 50}, Quat::Euler({0, 90, 0}), false);
+    const double seconds = TimeToRest(truck);
+    RecordProperty("seconds", std::to_string(seconds));
+    EXPECT_LE(seconds, 16 * 0.02);
+    EXPECT_LT(Distance(truck.GetTransform().Position(), {50, 0.8f, 50}), 0.3f);
+    EXPECT_GT(truck.GetTransform().Forward().x, 0.999f);
+}
+
+TEST_F(Placement, ASecondHoldDoesNotForgetHowItWas) {
+    CarController& truck = NewTruck();
+    truck.HoldForPlacement();
+    truck.HoldForPlacement();
+    truck.MoveTo({0, 5, 0}, {});
+    Run(1);
+    EXPECT_EQ(truck.GetTransform().Position().y, 5);
+    truck.ReleaseFromPlacement();
+    Run(3);
+    EXPECT_LT(truck.GetTransform().Position().y, 1.2f);
+    EXPECT_TRUE(truck.chassis->Interpolated());
+}
+
+TEST_F(Placement, APosedChassisHangsBetweenItsAxles) {
+    CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"), {0, 10, 0}, {});
+    truck.SetPosePreviewPhysicsActive(true);
+    Run(2);
+    EXPECT_NEAR(truck.GetTransform().Position().y, 10 - 750 * 9.81f / (203120 + 222720), 0.01f);
+    const Ref<ConfigurableJoint> made = truck.cBack;
+    truck.SetPosePreviewPhysicsActive(false);
+    EXPECT_FALSE(made || truck.back->Kinematic());
+}
+
+}  // namespace
+}  // namespace game

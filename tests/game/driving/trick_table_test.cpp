@@ -1,0 +1,151 @@
+// Every trick, acted out pose by pose: once as it should be, and once just short of that.
+#include <functional>
+
+#include "engine/physics/body.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/tricks/tricks.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+enum Down { kNone = 0, kFront = 3, kRearLeft = 4, kLeft = 5, kRearRight = 8, kRear = 12, kAll = 15 };  // a bit a wheel
+
+// A tenth of a second. The truck is 100 m up, and unless it says otherwise a metre further each time.
+struct Pose {
+    int down = kAll;
+    Vec3 angles = {}, spin = {};
+    float speed = 10;  // along its nose
+    float way = 1, rise = 0;
+    float pedals = 0;  // above 0: throttle and steering; below: the brake
+    bool cyclone = false, lastResort = false;
+    float hit = 0;
+};
+
+struct Act {
+    std::string name;
+    int ticks;
+    std::function<Pose(int tick, float amount)> pose;
+    float enough, tooLittle;
+    int points;
+};
+
+// An eighth of a turn a tick, until it has turned so many degrees. Then it flies on.
+auto Flip(float way, float speed) {
+    return [=](int tick, float degrees) -> Pose {
+        const float turned = 45 * float(tick + 1);
+        return {kNone, {way * std::min(turned, degrees), 0, 0}, {turned <= degrees ? way * 7.9f : 0, 0, 0}, speed};
+    };
+}
+
+const Act kActs[] = {
+    {"DESTRUCTION", 1, [](int, float hit) -> Pose { return {.hit = hit}; }, 30, 0, 300},
+    {"AIR", 6, [](int t, float ticks) -> Pose { return {float(t) < ticks ? kNone : kAll}; }, 6, 2, 500 + 35 * (4 + 5)},
+    {"SKY WHEELIE", 8, [](int, float up) -> Pose { return {kNone, {-up, 0, 0}}; }, 50, 38, 1500 + 3 * 7 + 3 * 310},
+    {"SLAP WHEELIE", 8, [](int, float up) -> Pose { return {kRear, {-up, 0, 0}}; }, 30, 4, 500 + 5 * 7 + 6},
+    {"WHEELIE JUMP", 23, [](int t, float wheelie) -> Pose { return {t >= 15 ? kNone : float(t) < 15 - wheelie ? kAll : kRear, {-20, 0, 0}}; },
+     15, 6, 500 + 35 * (10 + 100)},
+    {"BACK FLIP", 9, Flip(-1, 10), 225, 180, 2 * 50},
+    {"REVERSE BACK FLIP", 9, Flip(1, -10), 225, 180, 2 * 50},
+    {"DOUBLE BACK FLIP", 19, Flip(-1, 10), 675, 585, 2 * 100},
+    {"CYCLONE", 11, [](int t, float ticks) -> Pose { return {.angles = {0, 31 * float(t + 1), 0}, .cyclone = float(t) < ticks}; }, 11, 8, 750 + 100},
+    {"LAST RESORT", 3, [](int t, float ticks) -> Pose { return {.lastResort = float(t) < ticks}; }, 3, 1, 750},
+    {"DRIFT", 6, [](int, float rate) -> Pose { return {.spin = {0, rate, 0}, .speed = 12}; }, 2, 0.9f, 2 * 2 * 5},
+    {"BICYCLE", 8, [](int, float roll) -> Pose { return {kLeft, {0, 0, roll}}; }, 60, 48, 1500 + 5 * 7 + 10 * 60},
+    {"FRONT FLIP", 9, Flip(1, 10), 225, 180, 2 * 250},
+    {"DOUBLE FORWARD FLIP", 19, Flip(1, 10), 675, 585, 2 * 500},
+    {"CORKSCREW", 10, [](int t, float step) -> Pose { return {kNone, {0, 0, step * float(t + 1)}, {0, 0, 7}}; }, 40, 26, 2000},
+    {"MOONWALK", 8, [](int, float dive) -> Pose { return {kFront, {dive, 0, 0}, {}, -2}; }, 80, 68, 7 + 5 * 2 + 2 * 80},
+    {"STOPPIE", 8, [](int, float dive) -> Pose { return {kFront, {dive, 0, 0}}; }, 60, 48, 500 + 18},
+    {"TRIPLE BACK FLIP", 27, Flip(-1, 10), 1035, 945, 2 * 150},
+    {"QUAD BACK FLIP", 35, Flip(-1, 10), 1395, 1305, 2 * 200},
+    {"TRIPLE FRONT FLIP", 27, Flip(1, 10), 1035, 945, 2 * 750},
+    {"QUAD FRONT FLIP", 35, Flip(1, 10), 1395, 1305, 2 * 1000},
+    {"PERFECT SAVE", 6, [](int, float roll) -> Pose { return {.down = kLeft, .angles = {0, 0, roll}, .spin = {0, 0, 5}, .pedals = 1}; },
+     85, 78, 3 * (1500 + 25 * 85)},
+    {"BIG AIR", 12, [](int t, float high) -> Pose { return {.down = t < 11 ? kNone : kAll, .way = 4, .rise = t == 5 ? high : 0}; },
+     10, 9, 2000 + 100 * 10 + 25 * 44},
+    {"POGO", 9, [](int t, float beat) -> Pose { return {t % int(beat) ? kNone : kRear, {-40, 0, 0}}; }, 4, 8, 800 + 400},
+    {"WALK IT", 10, [](int t, float up) -> Pose { return {t / 3 % 2 ? kRearLeft : kRearRight, {-up, 0, 0}}; }, 35, 28, 1200 + 600},
+    {"TRANSFER", 6, [](int t, float dive) -> Pose { return {t == 3 || t == 4 ? kNone : kAll, {t < 5 ? -15 : dive, 0, 0}}; }, 15, 10, 1800},
+    {"REVERSE POPPER", 2, [](int t, float up) { return t ? Pose{kRear, {-up, 0, 0}, {-4, 0, 0}} : Pose{.speed = -5, .pedals = -1}; }, 75, 68, 2500},
+    {"FORWARD POPPER", 2, [](int t, float dive) { return t ? Pose{kFront, {dive, 0, 0}, {4, 0, 0}} : Pose{.pedals = -1}; }, 65, 58, 2500},
+};
+
+class TrickTable : public TruckTest {
+protected:
+    struct Outcome {
+        int times = 0, points = 0;
+    };
+
+    TrickTable() {
+        truck.ReplayDriven = true;
+        truck.CancelCalls();
+    }
+
+    Outcome Perform(int index, float amount, int repeats = 1) {
+        TrickMachine machine(truck, 0.1f);
+        machine.Enable();
+        Outcome outcome;
+        const auto counted = machine.OnChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+            if (trick.Index != index || to != TrickPhase::Activated) return;
+            EXPECT_EQ(trick.Name, kActs[index].name);
+            outcome.times++;
+        });
+        const auto scored = machine.OnTricking.Add([&](CarController&, Trick& trick, float points) {
+            if (trick.Index == index) outcome.points += int(points);
+        });
+        for (int round = 0; round < repeats; round++) {
+            for (int tick = -12; tick < kActs[index].ticks + 45; tick++)
+                Strike(machine, tick >= 0 && tick < kActs[index].ticks ? kActs[index].pose(tick, amount) : Pose());
+        }
+        return outcome;
+    }
+
+    void Strike(TrickMachine& machine, const Pose& pose) {
+        Loop::Step(0.1);
+        north += pose.way;
+        truck.MoveTo({0, 100 + pose.rise, north}, Quat::Euler(pose.angles));
+        const Transform& place = truck.GetTransform();
+        for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) {
+            body->SetVelocity(place.Forward() * pose.speed);
+            body->SetSpin(place.DirectionToWorld(pose.spin));
+        }
+        const Vec3 angles = place.EulerAngles();
+        truck.xAngle = angles.x, truck.yAngle = angles.y, truck.zAngle = angles.z;
+        truck.veloKmh = 3.6f * std::abs(pose.speed);
+        truck.isCyclone = pose.cyclone, truck.isLastResort = pose.lastResort;
+        truck.inputController->throttle = truck.inputController->steering = std::max(pose.pedals, 0.f);
+        truck.inputController->braking = std::max(-pose.pedals, 0.f);
+        for (int wheel = 0; wheel < 4; wheel++) truck.allWheels[wheel]->onGroundDown = pose.down >> wheel & 1;
+        if (pose.hit > 0) machine.Damage.Set(machine, pose.hit, 1);
+        machine.ManualFastUpdate();
+        machine.ManualUpdate();
+    }
+
+    CarController& truck = NewTruck();
+    float north = 0;
+};
+
+TEST_F(TrickTable, EachIsDetectedOnceAndScoredByTheNumbers) {
+    ASSERT_EQ(std::size(kActs), truck.trickController->Tricks.size());
+    for (int index = 0; const Act& act : kActs) {
+        const Outcome outcome = Perform(index++, act.enough);
+        EXPECT_EQ(outcome.times, 1) << act.name;
+        EXPECT_NEAR(outcome.points, act.points, 1) << act.name;
+    }
+}
+
+TEST_F(TrickTable, NearMissesAreNone) {
+    for (int index = 0; const Act& act : kActs) {
+        const Outcome outcome = Perform(index++, act.tooLittle);
+        EXPECT_EQ(outcome.times + outcome.points, 0) << act.name;
+    }
+}
+
+TEST_F(TrickTable, ASecondBackFlipCountsToo) { EXPECT_EQ(Perform(kBackFlipTrick, 225, 2).times, 2); }
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,35 @@
+#include "game/driving/diagnostics/wheel_telemetry.h"
+
+#include "engine/assets/files.h"
+#include "engine/scene/find.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Telemetry = TruckTest;
+
+std::string Text(const char* name) { return std::string(AsText(Files::Read(WheelTelemetry::Folder() / name).value_or(Bytes()))); }
+
+TEST_F(Telemetry, RecordsAHardLandingAndKeepsAQuietSessionBeforeIt) {
+    Find::ByName("Ground")->SetName("The \"Pit\"");
+    CarController& truck = NewTruck();
+    WheelTelemetry::Begin(&truck, " ");
+    Run(1);
+    WheelTelemetry::Begin(&truck, "drop");
+    truck.MoveTo({0, 15, 0}, {});
+    Run(3);
+    WheelTelemetry::End();
+
+    EXPECT_EQ(std::ranges::count(Text("session-1.csv"), '\n'), 1);
+    EXPECT_EQ(WheelTelemetry::DetailReportPath().filename(), "session-2-details.csv");
+    EXPECT_TRUE(Text("session-2.jsonl").contains(R"("wheel":"FRONT_LEFT","event":"spike")"));
+    EXPECT_TRUE(Text("session-2.csv").contains(R"(,"The ""Pit""#10",)"));
+    EXPECT_TRUE(Text("session-2-collisions.csv").contains(R"(,enter,"Tyre)"));
+    EXPECT_FALSE(truck.Get<TruckCollisionProbe>(Where::Below));
+}
+
+}  // namespace
+}  // namespace game
