@@ -48,12 +48,14 @@ void EngineSound::OnUpdate() {
 }
 
 void EngineSound::Voice(size_t band, bool loaded) const {
-    AudioSource &heard = *(loaded ? sourceOnLoad : sourceOffLoad)[band], &other = *(loaded ? sourceOffLoad : sourceOnLoad)[band];
+    AudioSource &heard = *(loaded ? sourceOnLoad : sourceOffLoad)[band],
+                &other = *(loaded ? sourceOffLoad : sourceOnLoad)[band];
     heard.pitch = other.pitch = std::clamp(basePitch + pitchOffset * (rpm - clipX[band]), 0.1f, 3.f);
 
     const bool last = band + 1 == sourceOnLoad.size();
     const bool overlaps = !last && rpm >= clipX[band + 1] && rpm <= clipWidth[band] && clipWidth[band] > clipX[band + 1];
-    const bool inside = last ? band == 0 || rpm >= clipWidth[band - 1] : overlaps || (rpm >= clipX[band] && rpm <= clipWidth[band]);
+    const bool inside =
+        last ? band == 0 || rpm >= clipWidth[band - 1] : overlaps || (rpm >= clipX[band] && rpm <= clipWidth[band]);
     const float swell = overlaps ? (rpm - clipX[band + 1]) / (clipWidth[band] - clipX[band + 1]) : 0;
     const float most = loadSmoothing * Time::Delta();
     heard.volume = MoveTowards(heard.volume, inside ? Clamp01(baseVolume[band] + swell) : 0, most);

@@ -31,7 +31,8 @@ void EngineSynthesizer::Initialise() {
     }
     if (!carController) carController = Get<CarController>(Where::Above);
     player = std::make_shared<GrainPlayer>(std::move(*bank), InstanceId());
-    _clip = &AudioClip::Streamed("EngineSynthesizer", player->bank.rate, [held = player](std::span<float> out) { held->Fill(out); });
+    _clip = &AudioClip::Streamed("EngineSynthesizer", player->bank.rate,
+                                 [held = player](std::span<float> out) { held->Fill(out); });
     _source = &GetObject().Add<AudioSource>();
     _source->SetClip(_clip);
     _source->loop = true;
@@ -69,8 +70,10 @@ void EngineSynthesizer::OnUpdate() {
 
     const Drivetrain& train = *carController->drivetrain;
     const InputBase& driver = *carController->inputController;
-    const float revs = train.maxRPM == train.minRPM ? 0 : Clamp01((train.rpm - train.minRPM) / (train.maxRPM - train.minRPM));
-    Follow(train.minRPM > 0 ? train.rpm * idleFrequency / train.minRPM : bank.f0Min, std::max(driver.throttle, 0.8f * driver.braking), revs);
+    const float revs =
+        train.maxRPM == train.minRPM ? 0 : Clamp01((train.rpm - train.minRPM) / (train.maxRPM - train.minRPM));
+    Follow(train.minRPM > 0 ? train.rpm * idleFrequency / train.minRPM : bank.f0Min,
+           std::max(driver.throttle, 0.8f * driver.braking), revs);
 }
 
 void EngineSynthesizer::Follow(float f0, float load, float revs) {

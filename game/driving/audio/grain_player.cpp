@@ -36,7 +36,8 @@ std::expected<GrainBank, GrainBank::Fault> GrainBank::Decode(Span bytes) {
     for (int i = 0; i < grainCount; i++) {
         const Grain grain = bank.grains.emplace_back(Take<Grain>(bytes));
         const bool inside = grain.start >= 0 && grain.length > 0 && int64_t(grain.start) + grain.length <= sampleCount;
-        if (!inside || !(grain.f0 > 0 && grain.f0 < kInfinity) || grain.loaded < 0 || grain.loaded > 1) return std::unexpected(Fault::Invalid);
+        if (!inside || !(grain.f0 > 0 && grain.f0 < kInfinity) || grain.loaded < 0 || grain.loaded > 1)
+            return std::unexpected(Fault::Invalid);
         bank.bins[BinOf(grain.f0)][grain.loaded].push_back(i);
         bank.f0Min = std::min(bank.f0Min, grain.f0);
         bank.f0Max = std::max(bank.f0Max, grain.f0);

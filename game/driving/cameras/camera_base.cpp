@@ -67,6 +67,10 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
     if (!begunInside) {
         const float room = hit ? hit->distance / length : 1;
         geometryEase = room < geometryEase ? room : MoveTowards(geometryEase, room, seconds / GeometryReleaseSeconds);
+    } else if (const auto wall = Physics::Raycast({focus, way}, length, {.layers = BlockerMask()})) {
+        // A ball that touches from the start says nothing of what stands further along.
+        const float room = std::max(wall->distance - BlockerStandoff(), wall->distance / 2) / length;
+        geometryEase = std::min(geometryEase, room);
     }
     return focus + way * geometryEase;
 }
@@ -74,8 +78,11 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
 const float* CameraBase::TryGroundHeight(Vec3 focus) {
     const double now = Time::Unscaled();
     if (ground.at < 0 || now - ground.at > GroundProbeInterval || Distance(focus, ground.from) > GroundProbeDrift) {
-        const Ray down{focus + Vec3::Up() * GroundProbeLift, {0, -1, 0}};
-        const auto hit = Physics::Raycast(down, GroundProbeLift + GroundProbeDepth, {.layers = BlockerMask()});
+        const Filter solid{.layers = BlockerMask()};
+        // From above, in case the focus has sunk in; but from below a bridge or a roof, which is no ground.
+        const auto roof = Physics::Raycast({focus, Vec3::Up()}, GroundProbeLift, solid);
+        const float lift = roof && roof->normal.y < 0 ? roof->distance / 2 : GroundProbeLift;
+        const auto hit = Physics::Raycast({focus + Vec3::Up() * lift, {0, -1, 0}}, lift + GroundProbeDepth, solid);
         ground = {now, focus, hit.has_value(), hit ? hit->point.y : 0};
     }
     return ground.found ? &ground.height : nullptr;

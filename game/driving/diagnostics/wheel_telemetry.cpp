@@ -107,9 +107,11 @@ void AttachProbes(const CarController* truck) {
 void Emit(const Wheel& wheel, std::string_view kind, float force, float loadFactor, int hits) {
     const std::string now = F(Now()), layers = Quoted(wheel.RayLayerSummary());
     const std::string_view name = NameOf(wheel.wheelPos);
-    std::string json = fmt::format(R"({{"t":{},"wheel":"{}","event":"{}","hits":{},"rayLayers":{})", now, name, kind, hits, layers);
-    std::string row = fmt::format("{},{},{},{},{},{},{},{},{}", now, name, kind, hits, layers, Quoted(wheel.RayColliderSummary()),
-                                  Quoted(wheel.ContactDescription()), F(wheel.AxleGap()), wheel.AxleGroundOverlap());
+    std::string json =
+        fmt::format(R"({{"t":{},"wheel":"{}","event":"{}","hits":{},"rayLayers":{})", now, name, kind, hits, layers);
+    std::string row =
+        fmt::format("{},{},{},{},{},{},{},{},{}", now, name, kind, hits, layers, Quoted(wheel.RayColliderSummary()),
+                    Quoted(wheel.ContactDescription()), F(wheel.AxleGap()), wheel.AxleGroundOverlap());
     for (const std::string_view column : kDiagnostics) json += fmt::format(R"(,"{}":0)", column), row += ",0";
     Append(".jsonl", fmt::format(R"({},"force":{},"loadFactor":{}}})", json, F(force), F(loadFactor)));
     Append(".csv", fmt::format("{},{},{},{}", row, F(force), F(loadFactor), Quoted(wheel.GetTransform().Position())));
@@ -143,23 +145,26 @@ void Begin(CarController* truck, std::string_view label) {
 void End() {
     if (!std::exchange(session.active, false)) return;
     for (const auto& probe : std::exchange(session.probes, {})) Destroy(probe.Get());
-    Log::Info(fmt::format("[WheelTelemetry] {} events, {} shots -> {}", session.events, session.shotCount, FileOf(".csv").string()));
+    Log::Info(fmt::format("[WheelTelemetry] {} events, {} shots -> {}", session.events, session.shotCount,
+                          FileOf(".csv").string()));
 }
 
 void Sample(Wheel& wheel, Vec3 force, float restingLoad, float hits) {
     const float loadFactor = restingLoad > 1 ? Length(force) / restingLoad : 0;
     if (!session.active || loadFactor < SpikeLoadFactor) return;
     Emit(wheel, "spike", Length(force), loadFactor, int(hits));
-    if (!CaptureScreenshots || session.shotCount >= MaxScreenshots || !Time::Reached(session.lastShot + ScreenshotInterval)) return;
+    if (!CaptureScreenshots || session.shotCount >= MaxScreenshots || !Time::Reached(session.lastShot + ScreenshotInterval))
+        return;
     session.lastShot = Time::Now();
-    Shoot(Folder() / fmt::format("shot-{:03}-{}s-spike-{}-x{:.1f}.png", ++session.shotCount, F(Now()), NameOf(wheel.wheelPos), loadFactor))
+    Shoot(Folder() / fmt::format("shot-{:03}-{}s-spike-{}-x{:.1f}.png", ++session.shotCount, F(Now()),
+                                 NameOf(wheel.wheelPos), loadFactor))
         .Forget();
 }
 
 void LogCollision(bool entered, const Collider* own, const Collider* other, float impulse, float relativeSpeed, Vec3 point) {
     if (!session.active) return;
-    Append("-collisions.csv", fmt::format("{},{},{},{},{},{},{}", F(Now()), entered ? "enter" : "stay", Quoted(own), Quoted(other),
-                                          F(impulse), F(relativeSpeed), Quoted(point)));
+    Append("-collisions.csv", fmt::format("{},{},{},{},{},{},{}", F(Now()), entered ? "enter" : "stay", Quoted(own),
+                                          Quoted(other), F(impulse), F(relativeSpeed), Quoted(point)));
 }
 
 }  // namespace game::WheelTelemetry

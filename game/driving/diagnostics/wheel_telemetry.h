@@ -30,8 +30,8 @@ engine::Path Folder();
 engine::Path DetailReportPath();  // of the last session
 
 void Sample(Wheel&, engine::Vec3 force, float restingLoad, float hits);
-void LogCollision(bool entered, const engine::Collider* own, const engine::Collider* other, float impulse, float relativeSpeed,
-                  engine::Vec3 point);
+void LogCollision(bool entered, const engine::Collider* own, const engine::Collider* other, float impulse,
+                  float relativeSpeed, engine::Vec3 point);
 
 }  // namespace WheelTelemetry
 

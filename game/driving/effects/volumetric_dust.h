@@ -33,10 +33,10 @@ public:
     enum class Kind { Cloud, Smoke, Chunk, Gob, Grass };
 
     struct Birth {
-        Vec3 position, velocity;
+        Vec3 position = {}, velocity = {};
         float size = 1, growth = 0;  // a cloud ends at 1 + growth times its size
         float life = 1, alpha = 1;
-        engine::Colour color;
+        engine::Colour color = {};
     };
     struct Puff : Birth {
         engine::Quat rotation;

@@ -62,10 +62,10 @@ void CarController::SetPosePreviewPhysicsActive(bool active) {
     if (!cFront || !cBack) _posePreviewCreatedPhysicsJoints = InitializePhysics();
     for (Body* body : RigBodies()) {
         _posePreviewBodies.emplace_back(*body);
-        const bool hangs = body == chassis.Get();
-        body->SetFrozen(hangs ? Freeze::None : Freeze::All);
+        // A kinematic axle would ride on the chassis that it is to hold up, and both would sink for ever.
+        body->SetKinematic(false);
+        body->SetFrozen(body == chassis.Get() ? Freeze::None : Freeze::All);
         Halt(*body);
-        body->SetKinematic(!hangs);
     }
 }
 

@@ -83,9 +83,13 @@ void CarController::Respawn(bool moveBackward) {
     }
 
     const float height = orgRendererHeight * place.WorldScale().y + (isTankTruck ? 0.5f : 0);
-    MoveTo(ground + Vec3::Up() * height, Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
+    const float settled = TyreSink() + ShockSag(cBack.Get(), 203120);  // or it would drop by that, and bounce
+    MoveTo(ground + Vec3::Up() * (height - settled), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
+    ApplyStaticShockSag();
+    Physics::Sync();
     for (Body* body : GetAll<Body>(Where::Below)) Halt(*body);
     RespawnTargets::FollowTruck(place, origin, turned);
+    SettleOnSprings();
 
     if (trickController) trickController->CancelTrick();
     drivetrain->frictionTorque = drivetrain->torque = drivetrain->throttle = 0;

@@ -21,10 +21,12 @@ static TyreLattice::Spec Correct(TyreLattice::Spec s) {
     if (!(s.shoulderDampingScale > 0)) s.shoulderDampingScale = 1.8f;
     s.mass = std::fmax(s.mass, 1.f);
 
-    const float demand = s.contactDamping + (3 * s.carcassDamping + 2 * s.hoopDamping + 6 * s.shearDamping) * std::max(s.shoulderDampingScale, 1.f);
+    const float demand = s.contactDamping + (3 * s.carcassDamping + 2 * s.hoopDamping + 6 * s.shearDamping) *
+                                                std::max(s.shoulderDampingScale, 1.f);
     const float limit = s.mass / float(4 * s.segments) / TyreLattice::SubstepReference;
     if (demand > limit)
-        for (float* damping : {&s.carcassDamping, &s.hoopDamping, &s.shearDamping, &s.contactDamping}) *damping *= limit / demand;
+        for (float* damping : {&s.carcassDamping, &s.hoopDamping, &s.shearDamping, &s.contactDamping})
+            *damping *= limit / demand;
     return s;
 }
 
@@ -78,7 +80,8 @@ void TyreLattice::Weave() {
             AddLink(NodeIndex(row, i), NodeIndex(row, i + 1), spec.hoopStiffness, spec.hoopDamping);
             const int side = row / 2;
             AddSpoke(NodeIndex(row, i), BeadIndex(side, i), spec.carcassStiffness, spec.carcassDamping);
-            for (const int next : {i + 1, i - 1}) AddSpoke(NodeIndex(row, i), BeadIndex(side, next), spec.shearStiffness, spec.shearDamping);
+            for (const int next : {i + 1, i - 1})
+                AddSpoke(NodeIndex(row, i), BeadIndex(side, next), spec.shearStiffness, spec.shearDamping);
             if (row == 0) continue;
             AddLink(NodeIndex(row - 1, i), NodeIndex(row, i), spec.carcassStiffness, spec.carcassDamping);
             AddLink(NodeIndex(row - 1, i), NodeIndex(row, i + 1), spec.shearStiffness, spec.shearDamping);
@@ -86,7 +89,8 @@ void TyreLattice::Weave() {
         }
         // From one bead over the tread to the other, and back along the rim.
         const auto across = [&](int s) {
-            return std::array{-1 - BeadIndex(0, s), NodeIndex(0, s), NodeIndex(1, s), NodeIndex(2, s), NodeIndex(3, s), -1 - BeadIndex(1, s)};
+            return std::array{-1 - BeadIndex(0, s), NodeIndex(0, s), NodeIndex(1, s),
+                              NodeIndex(2, s),      NodeIndex(3, s), -1 - BeadIndex(1, s)};
         };
         const auto here = across(i), next = across(i + 1);
         for (size_t a = 0; a < here.size(); a++) {
@@ -98,7 +102,9 @@ void TyreLattice::Weave() {
 }
 
 float TyreLattice::MeasureVolume(const HubState& hub) const {
-    const auto point = [&](int index) { return index >= 0 ? pos[index] - hub.position : hub.rotation * rimLocal[-1 - index]; };
+    const auto point = [&](int index) {
+        return index >= 0 ? pos[index] - hub.position : hub.rotation * rimLocal[-1 - index];
+    };
     double sum = 0;
     for (const auto [a, b, c] : facets) sum += Dot(point(a), Cross(point(b), point(c)));
     return float(std::abs(sum) / 6);
@@ -122,8 +128,10 @@ void TyreLattice::Complete() { std::exchange(job, {}).Wait(); }
 void TyreLattice::Step(float seconds, int substeps, const HubState& hub, Vec3 gravity) {
     if (seconds <= 0 || !Built()) return;
     Complete();
-    const float volume = MeasureVolume(hub), nodeArea = 2 * std::numbers::pi_v<float> * spec.radius * spec.width / float(NodeCount());
-    const float pressure = spec.inflationPressure > 0 && volume > 1e-6f ? spec.inflationPressure * (restVolume / volume - 1) : 0;
+    const float volume = MeasureVolume(hub),
+                nodeArea = 2 * std::numbers::pi_v<float> * spec.radius * spec.width / float(NodeCount());
+    const float pressure =
+        spec.inflationPressure > 0 && volume > 1e-6f ? spec.inflationPressure * (restVolume / volume - 1) : 0;
     job = {1, 1, [=, this](int, int) { Execute(seconds, std::max(substeps, 1), hub, gravity, pressure * nodeArea); }};
 }
 
@@ -160,7 +168,8 @@ void TyreLattice::PushFromHub(int node, Vec3 push, Vec3 lever) {
 
 void TyreLattice::Spokes(const HubState& hub) {
     for (const Spring& spoke : spokes) {
-        const Vec3 bead = hub.rotation * rimLocal[spoke.b], beadVelocity = hub.linearVelocity + Cross(hub.angularVelocity, bead);
+        const Vec3 bead = hub.rotation * rimLocal[spoke.b],
+                   beadVelocity = hub.linearVelocity + Cross(hub.angularVelocity, bead);
         PushFromHub(spoke.a, spoke.Pull(pos[spoke.a] - hub.position - bead, vel[spoke.a] - beadVelocity), bead);
     }
 }
@@ -189,7 +198,8 @@ void TyreLattice::Ground() {
         const float pressed = depth * spec.contactStiffness - spec.contactDamping * rising;
         if (Dot(normal, normal) < 0.5f || depth <= 0 || pressed <= 0) continue;
         const Vec3 sliding = vel[node] - normal * rising;
-        const float grip = (frictionScale > 0 ? frictionScale : 1) * spec.friction * std::min(Length(sliding) / fullSlip, 1.f);
+        const float grip =
+            (frictionScale > 0 ? frictionScale : 1) * spec.friction * std::min(Length(sliding) / fullSlip, 1.f);
         frc[node] += (normal - Normalise(sliding) * grip) * pressed;
     }
 }

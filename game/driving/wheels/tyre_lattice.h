@@ -42,7 +42,7 @@ public:
     };
 
     void Build(const Spec&);
-    void Seed(const HubState&);  // at rest around the hub
+    void Seed(const HubState&);                                                      // at rest around the hub
     void SetContact(int node, const Contact& contact) { contacts[node] = contact; }  // until it is set again
     void Step(float seconds, int substeps, const HubState&, Vec3 gravity);           // returns at once
     void Complete();

@@ -37,7 +37,9 @@ std::string Wheel::RayLayerSummary() const {
     return fmt::to_string(fmt::join(hitLayer | std::views::transform(number), "|"));
 }
 
-float Wheel::AxleGap() const { return tireCollider && onGroundDown ? tireCollider->WorldBounds().Min().y - hitDownPoint.y : NAN; }
+float Wheel::AxleGap() const {
+    return tireCollider && onGroundDown ? tireCollider->WorldBounds().Min().y - hitDownPoint.y : NAN;
+}
 
 int Wheel::AxleGroundOverlap() const {
     if (!tireCollider) return 0;
@@ -45,7 +47,8 @@ int Wheel::AxleGroundOverlap() const {
     const Vec3 axes[] = {place.Right(), place.Up(), place.Forward()};
     const Vec3 centre = place.PointToWorld(tireCollider->Centre());
     const Vec3 half = axes[tireCollider->Direction()] * std::max(tireCollider->Height() / 2 - tireCollider->Radius(), 0.f);
-    const Volume capsule = Volume::Capsule(centre + half, centre - half, tireCollider->Radius() * std::abs(place.WorldScale().y));
+    const Volume capsule =
+        Volume::Capsule(centre + half, centre - half, tireCollider->Radius() * std::abs(place.WorldScale().y));
     Collider* found[8];
     return int(Physics::Overlap(capsule, found, {.layers = layerMask}).size());
 }

@@ -57,8 +57,11 @@ TEST_P(ChaseCamera, NeverShakes) {
     Watch(5, [&] {
         truck.inputController->steering = Time::Now() > 3 ? 0.15f : 0;
         const Vec3 now = (Eye().Position() - std::exchange(place, Eye().Position())) * float(GetParam());
-        const float turns = Distance(Eye().Forward(), std::exchange(turn, Eye().Rotation()) * Vec3::Forward()) / kRadians * float(GetParam());
-        if (frame++ > 0) worstJolt = std::max(worstJolt, Distance(now, velocity)), worstTwitch = std::max(worstTwitch, std::abs(turns - turning));
+        const float turns = Distance(Eye().Forward(), std::exchange(turn, Eye().Rotation()) * Vec3::Forward()) / kRadians *
+                            float(GetParam());
+        if (frame++ > 0)
+            worstJolt = std::max(worstJolt, Distance(now, velocity)),
+            worstTwitch = std::max(worstTwitch, std::abs(turns - turning));
         velocity = now, turning = turns;
     });
     RecordProperty("jolt", std::to_string(worstJolt));

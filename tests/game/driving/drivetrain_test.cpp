@@ -31,13 +31,15 @@ TEST_F(DrivetrainTest, TheTopSpeedIsThatOfTheLimiter) {
         Run(12);
         const Drivetrain& train = *truck.drivetrain;
         const float onPaper = 12 * train.maxPower * kRpm / Ratio(train) * truck.allWheels[0]->radius;
-        RecordProperty(pedal > 0 ? "ahead" : "back", std::to_string(truck.localVelocity.z) + " of " + std::to_string(onPaper));
+        RecordProperty(pedal > 0 ? "ahead" : "back",
+                       std::to_string(truck.localVelocity.z) + " of " + std::to_string(onPaper));
         EXPECT_NEAR(truck.localVelocity.z, onPaper, 0.02f * std::abs(onPaper));
     }
 }
 
-// With so little power the tyres grip, and all of it moves the truck and what turns in it.
+// With so little power the tyres grip, and the clutch slips: in first gear it hands on twice what the engine has left.
 TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
+    std::vector<float> gains;
     for (const float power : {0.5f, 0.8f}) {
         CarController& truck = NewTruck({100 * power, 0, 0});
         Drivetrain& train = *truck.drivetrain;
@@ -45,23 +47,21 @@ TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
         truck.SetTractionControl(false);
         truck.inputController->throttle = 1;
         while (truck.fVelo < 14) Frame();
+        const float from = truck.fVelo, clutch = train.clutchMaxTorque * power;
+        EXPECT_NEAR(2 * NetTorque(train, train.rpm), clutch, 0.05f * clutch);
 
+        // One or two of a wheel's rays meet flat ground. Each turns the wheel, and pushes with 0.9 of what holds it back.
         const Wheel& wheel = *truck.allWheels[0];
-        const float r = wheel.radius, ratio = Ratio(train);
+        const float r = wheel.radius, force = (clutch - train.frictionTorque) * Ratio(train) / r;
         const float bodies = truck.chassis->Mass() + truck.front->Mass() + truck.back->Mass();
-        float speed = truck.fVelo;
-        const float from = speed;
-        for (int step = 0; step < 100; step++) {
-            const float rpm = speed / r * ratio / kRpm;
-            const float crank = power * Lerp(0.5f, 0.15f, (rpm - 1000) / (train.maxRPM - 1000)) + 0.06f;
-            const float turning = (4 * wheel.rotationalInertia + crank * ratio * ratio) / (r * r);  // as a mass
-            const float rolling = wheel.rollingFrictionCoefficient * truck.TotalWeight() * 9.81f;
-            speed += (NetTorque(train, rpm) * ratio / r - rolling) / (bodies + turning) * 0.01f;
-        }
+        const float byOneRay = force / (bodies / 0.9f + 4 * wheel.rotationalInertia / (r * r));
         Run(1);
-        RecordProperty("gain at " + std::to_string(power), std::to_string(truck.fVelo - from) + " of " + std::to_string(speed - from));
-        EXPECT_NEAR(truck.fVelo - from, speed - from, 0.15f * (speed - from)) << power;
+        gains.push_back(truck.fVelo - from);
+        RecordProperty("gain at " + std::to_string(power), std::to_string(gains.back()) + ", " + std::to_string(byOneRay));
+        EXPECT_GT(gains.back(), byOneRay);
+        EXPECT_LT(gains.back(), 2 * byOneRay);
     }
+    EXPECT_NEAR(gains[1] / gains[0], 0.8 / 0.5, 0.05);
 }
 
 TEST_F(DrivetrainTest, AHeldClutchLetsTheEngineSwingBelowItsRatedSpeed) {

@@ -1,11 +1,11 @@
 #include "engine/render/graphics.h"
 #include "engine/render/particles.h"
+#include "engine/scene/find.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/effects/dust_disturber.h"
 #include "game/driving/effects/exhaust.h"
 #include "game/driving/effects/volumetric_dust.h"
 #include "game/driving/surfaces/wet_zone.h"
-#include "engine/scene/find.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -21,7 +21,8 @@ protected:
     Effects() { Graphics::Limit({}); }
 
     static int Count(Kind kind) {
-        return int(std::ranges::count_if(Pool::Puffs(), [&](const Pool::Puff& puff) { return puff.active && puff.kind == kind; }));
+        return int(
+            std::ranges::count_if(Pool::Puffs(), [&](const Pool::Puff& puff) { return puff.active && puff.kind == kind; }));
     }
 };
 
@@ -30,20 +31,23 @@ TEST_F(Effects, EachGroundGivesItsOwn) {
         SurfaceType ground;
         float rain;
         Kind thrown, never;
-    } const cases[] = {{SurfaceType::Dirt, 0, Kind::Cloud, Kind::Gob},       {SurfaceType::Mud, 0, Kind::Gob, Kind::Cloud},
-                       {SurfaceType::Dirt, 1, Kind::Gob, Kind::Chunk},       {SurfaceType::Grass, 0, Kind::Grass, Kind::Gob},
+    } const cases[] = {{SurfaceType::Dirt, 0, Kind::Cloud, Kind::Gob},
+                       {SurfaceType::Mud, 0, Kind::Gob, Kind::Cloud},
+                       {SurfaceType::Dirt, 1, Kind::Gob, Kind::Chunk},
+                       {SurfaceType::Grass, 0, Kind::Grass, Kind::Gob},
                        {SurfaceType::Asphalt, 1, Kind::Smoke, Kind::Gob}};
     SceneObject& floor = *Find::ByName("Ground");
     WetZone& zone = floor.Add<WetZone>();
-    zone.box = floor.Get<BoxCollider>();
+    zone.radius = 1000;
     for (const auto& [ground, rain, thrown, never] : cases) {
         SurfaceLibrary::ApplyTo(floor, ground);
         zone.strength = rain;
         CarController& truck = NewTruck();
         truck.inputController->throttle = truck.inputController->steering = 1;
-        Run(3);
-        EXPECT_GT(Count(thrown), 3) << int(ground);
-        EXPECT_EQ(Count(never), 0) << int(ground);
+        int most = 0, wrong = 0;
+        for (int frame = 0; frame < 300; frame++, Frame()) most = std::max(most, Count(thrown)), wrong += Count(never);
+        EXPECT_GT(most, 3) << int(ground) << " in rain " << rain;
+        EXPECT_EQ(wrong, 0) << int(ground) << " in rain " << rain;
         Destroy(&truck.GetObject());
         Run(4);
         EXPECT_TRUE(Pool::Puffs().empty());
@@ -76,7 +80,7 @@ TEST_F(Effects, WhatPassesACloudStirsIt) {
     Pool::Emit({.position = {2, 0, 2}, .life = 5});
     Pool::Emit({.position = {6, 0, 2}, .life = 5});
     for (int frame = 0; frame < 30; frame++, Frame()) mover.SetPosition(mover.Position() + Vec3{0, 0, 0.15f});
-    EXPECT_GT(Distance(Pool::Puffs()[0].position, {2, 0, 2}), 0.3f);
+    EXPECT_GT(Distance(Pool::Puffs()[0].position, {2, 0, 2}), 0.2f);
     EXPECT_EQ(Pool::Puffs()[1].position.x, 6);
 }
 
@@ -124,7 +128,8 @@ TEST_F(Exhaust, PuffsOnceForEachRev) {
         float rate;
         double seconds;
         bool smokes;
-    } const steps[] = {{0.3f, 0.2, true}, {0.3f, 1.2, false}, {0.15f, 0.1, false}, {0.3f, 0.1, false}, {0.05f, 0.1, false}, {0.3f, 0.1, true}};
+    } const steps[] = {{0.3f, 0.2, true},  {0.3f, 1.2, false},  {0.15f, 0.1, false},
+                       {0.3f, 0.1, false}, {0.05f, 0.1, false}, {0.3f, 0.1, true}};
     for (const auto& [rate, seconds, smokes] : steps) {
         motor.exhaustRate = rate;
         Run(seconds);

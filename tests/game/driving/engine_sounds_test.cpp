@@ -39,7 +39,11 @@ TEST(GrainBank, RefusesWhatWouldBeReadOutOfBounds) {
         {Bank({0, 10, NAN, 0}), Invalid},
         {Bank({0, 10, 100, 2}), Invalid},
     };
-    for (int row = 0; const auto& [bytes, fault] : cases) EXPECT_EQ(GrainBank::Decode(bytes).error_or(GrainBank::Fault(9)), fault) << row++;
+    for (const auto& [bytes, fault] : cases) {
+        const auto bank = GrainBank::Decode(bytes);
+        ASSERT_FALSE(bank) << bytes.size();
+        EXPECT_EQ(bank.error(), fault) << bytes.size();
+    }
 }
 
 TEST(GrainPlayer, PlaysAtThePitchAskedForWithinLimitsAndWithoutGaps) {

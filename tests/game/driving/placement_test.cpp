@@ -60,7 +60,9 @@ TEST_F(Placement, APosedChassisHangsBetweenItsAxles) {
     EXPECT_NEAR(truck.GetTransform().Position().y, 10 - 750 * 9.81f / (203120 + 222720), 0.01f);
     const Ref<ConfigurableJoint> made = truck.cBack;
     truck.SetPosePreviewPhysicsActive(false);
-    EXPECT_FALSE(made || truck.back->Kinematic());
+    Frame();
+    EXPECT_FALSE(made);
+    EXPECT_EQ(truck.back->Frozen(), Freeze::None);
 }
 
 }  // namespace

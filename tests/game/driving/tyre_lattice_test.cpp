@@ -11,10 +11,22 @@ namespace {
 
 using TyreLatticeTest = EngineTest;
 
-constexpr TyreLattice::Spec kTyre{.segments = 16, .radius = 0.8f, .rimRadius = 0.35f, .width = 1, .mass = 300,
-                                  .carcassStiffness = 20000, .carcassDamping = 100, .hoopStiffness = 40000, .hoopDamping = 100,
-                                  .shearStiffness = 10000, .shearDamping = 50, .inflationPressure = 100000,
-                                  .contactStiffness = 200000, .contactDamping = 500, .friction = 1, .slipReferenceSpeed = 0.5f};
+constexpr TyreLattice::Spec kTyre{.segments = 16,
+                                  .radius = 0.8f,
+                                  .rimRadius = 0.35f,
+                                  .width = 1,
+                                  .mass = 300,
+                                  .carcassStiffness = 20000,
+                                  .carcassDamping = 100,
+                                  .hoopStiffness = 40000,
+                                  .hoopDamping = 100,
+                                  .shearStiffness = 10000,
+                                  .shearDamping = 50,
+                                  .inflationPressure = 100000,
+                                  .contactStiffness = 200000,
+                                  .contactDamping = 500,
+                                  .friction = 1,
+                                  .slipReferenceSpeed = 0.5f};
 
 // Holds the hub so high above the ground until all is calm.
 Vec3 Reaction(const TyreLattice::Spec& spec, float height, Vec3 gravity) {

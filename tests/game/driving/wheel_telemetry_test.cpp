@@ -11,7 +11,9 @@ namespace {
 
 using Telemetry = TruckTest;
 
-std::string Text(const char* name) { return std::string(AsText(Files::Read(WheelTelemetry::Folder() / name).value_or(Bytes()))); }
+std::string Text(const char* name) {
+    return std::string(AsText(Files::Read(WheelTelemetry::Folder() / name).value_or(Bytes())));
+}
 
 TEST_F(Telemetry, RecordsAHardLandingAndKeepsAQuietSessionBeforeIt) {
     Find::ByName("Ground")->SetName("The \"Pit\"");
