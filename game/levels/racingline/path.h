@@ -1,0 +1,60 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/core/maths.h"
+
+namespace VYRFramework::Paths {
+
+using engine::Vec3;
+
+struct Point {
+    Vec3 position;
+    Vec3 inTangent = {}, outTangent = {};  // the first points backwards
+};
+
+struct InterpolatedPoint {
+    Vec3 position;
+    float interpolation = 0;  // along its segment; 1 on the control point that ends it
+};
+
+// A curve through control points, cut into straight pieces. Distances are metres from its beginning. A path of fewer than two
+// control points answers every question with the one that it has, or with the origin.
+class Path {
+public:
+    Path(std::span<const Point> points, bool looped, float interpDistance);
+
+    struct PathResult {
+        Vec3 closestPoint, direction;
+        float distanceAlong = 0;
+        int closestInterpolatedNode = 0;
+    };
+
+    float Length() const { return interpolatedDistances.back(); }
+    std::span<const InterpolatedPoint> InterpPoints() const { return interpolatedPoints; }
+    int GetInterpolatedPointIndex(int controlPoint) const { return interpPointIndexes.at(std::size_t(controlPoint)); }
+    float GetDistanceToInterpolatedNode(int node) const { return interpolatedDistances.at(std::size_t(node)); }
+    Vec3 GetInterpolatedPointDirection(int node) const;  // about as long as a piece
+
+    PathResult GetPointOnSpline(float distanceAlong) const;  // held to its ends
+    PathResult AddDistanceLooped(const PathResult&, float distance) const;
+
+    // The nearest place: anywhere; not far from where one was, since tracks cross themselves; near the nearest control point.
+    PathResult GetPointOnSpline(Vec3 position) const { return GetPointOnSpline(position, 0, engine::kInfinity, engine::kInfinity); }
+    PathResult GetPointOnSpline(Vec3 position, float previousDistance, float before, float after) const;
+    PathResult GetPointOnSplineFast(Vec3 position) const;
+
+private:
+    void AddSegment(const Point& from, const Point& to, float interpDistance);
+    float DistanceBeside(int node, Vec3 position) const;
+    Vec3 At(int node) const { return interpolatedPoints[std::size_t(node)].position; }
+    int Last() const { return int(interpolatedPoints.size()) - 1; }
+
+    bool looped;
+    std::vector<InterpolatedPoint> interpolatedPoints;  // never empty
+    std::vector<float> interpolatedDistances;           // of each of them
+    std::vector<int> interpPointIndexes;                // which of them lies on each control point
+};
+
+}  // namespace VYRFramework::Paths
