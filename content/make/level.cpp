@@ -5,6 +5,7 @@
 //       jump 0.22 height=3 length=20       earthworks: see arena/terrain.h
 //       cars -45,0 count=7 turn=90         what a freestyle run can crush; also: containers, tyres
 
+#include "content/make/arena/racing_lines.h"
 #include "content/make/arena/ground_mesh.h"
 #include "content/make/arena/stands.h"
 #include "content/make/arena/theme.h"
@@ -242,8 +243,9 @@ private:
         for (const char* race : {"Drag", "SideBySide"})
             for (const float side : {-1.f, 1.f}) {
                 const Vec2 at = start.at + start.Right() * (side * Lane::kTruck);
-                base_ += In(std::string("Lanes/") + (side < 0 ? "Player" : "Competitor") + race + "/Start", at,
-                            Turn(start.forward), 0.05f);
+                const std::string lane = std::string("Lanes/") + (side < 0 ? "Player" : "Competitor") + race;
+                base_ += In(lane + "/Start", at, Turn(start.forward), 0.05f);
+                base_ += RacingLineIn(lane + "/RacingLine", lane_, terrain_, 6, side * Lane::kTruck);
             }
         const Vec2 free = FreePlace();
         base_ += In("FreestyleStart", free, Turn(free * -1.f), 0.05f);
@@ -367,7 +369,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker level{".level", 24,
+const engine::Maker level{".level", 26,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/object.h"
 #include "game/driving/input/input_base.h"
-#include "game/levels/racing/game_ai_state_machine.h"
+#include "game/levels/racingline/ai/game_ai_state_machine.h"
 
 // Computers that drive. Both decide ten times a second, and leave the pedals as they are in between.
 namespace game {
@@ -52,12 +52,12 @@ private:
 // Races along a line: turns what the driver wants into pedals and respawns.
 class InputAIStateMachine final : public InputBase {
 public:
-    std::unique_ptr<GameAIStateMachine> aiStateMachine;
+    std::unique_ptr<KRBRacingLine::GameAIStateMachine> aiStateMachine;
 
     InputAIStateMachine();
 
-    // It waits until the mode sets `isInit`, at the green light. The lines outlive it.
-    void Initialise(CarController&, const RacingLine& racingLine, const RacingLine& refereeLine, float trackLength);
+    // It waits until the mode sets `isInit`, at the green light.
+    void Initialise(CarController&, RacingLine& racingLine, RacingLine& refereeLine, float trackLength);
     using InputBase::Initialise;
     void DeInitialise(CarController&) override;
     void OnCompleteRace();
@@ -68,7 +68,7 @@ private:
     void PressPedals(float accelerator, float brake);
     void Respawn(CarController&);
 
-    const AIDriverTuning& Tuning = AIDriverTuning::Shipped();
+    const KRBRacingLine::AIDriverTuning& Tuning = KRBRacingLine::AIDriverTuning::Shipped();
     float troubleProgress = -engine::kInfinity;  // where it last needed a respawn
     int respawnFailsafeCount = 0;                // how often again there
     float brakeDuty = 0;

@@ -14,12 +14,12 @@ static constexpr float kStepBack = 15;  // metres, for each respawn that did not
 
 InputAIStateMachine::InputAIStateMachine() { isBase = false, isAI = true; }
 
-void InputAIStateMachine::Initialise(CarController& car, const RacingLine& racingLine, const RacingLine& refereeLine,
+void InputAIStateMachine::Initialise(CarController& car, RacingLine& racingLine, RacingLine& refereeLine,
                                      float length) {
     dragRacingLine = &racingLine;
     trackLength = length;
     blocked = isInit = false;
-    aiStateMachine = std::make_unique<GameAIStateMachine>(car, racingLine, refereeLine);
+    aiStateMachine = std::make_unique<KRBRacingLine::GameAIStateMachine>(car, racingLine, refereeLine, Tuning);
 }
 
 void InputAIStateMachine::DeInitialise(CarController&) {
@@ -35,12 +35,12 @@ void InputAIStateMachine::OnCompleteRace() {
 }
 
 void InputAIStateMachine::ManualAIUpdate(CarController& car) {
-    if (!isInit || blocked || !aiStateMachine) return;
-    const GameAIStateMachine::Outputs wanted = aiStateMachine->GetOutputs();
+    if (!isInit || blocked || !aiStateMachine || !dragRacingLine) return;
+    const KRBRacingLine::Outputs wanted = aiStateMachine->GetOutputs();
     PressPedals(wanted.accelerator, wanted.brake);
     steering = wanted.steering;
     handbrake = wanted.handbrake;
-    rearSteering = aiStateMachine->RearSteering();
+    rearSteering = wanted.rearSteering;
     SetProgress(aiStateMachine->CurrentProgress());
     if (wanted.respawn) Respawn(car);
 }
@@ -56,7 +56,7 @@ void InputAIStateMachine::PressPedals(float accelerator, float brake) {
 
 // On the line behind it, and already rolling.
 void InputAIStateMachine::Respawn(CarController& car) {
-    const float best = aiStateMachine->bestProgress;
+    const float best = aiStateMachine->RecoveryProgress();
     if (std::abs(best - troubleProgress) > kStepBack) troubleProgress = best, respawnFailsafeCount = 0;
     else respawnFailsafeCount++;
 

@@ -8,7 +8,7 @@
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/racing/rumble_zone.h"
+#include "game/levels/runners/rumble_zone_data.h"
 
 using namespace engine;
 
@@ -96,7 +96,7 @@ Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flat(point - myTruck->GetTr
 InputAIRumble::AIState InputAIRumble::ChooseState() const {
     const Vec3 here = myTruck->GetTransform().Position();
     const bool nearZone =
-        !rumbleZone || rumbleZone->IsInZone(here) || Distance(here, rumbleZone->Position()) <= zoneReturnDistance;
+        !rumbleZone || rumbleZone->IsTruckInZone(*myTruck) || Distance(here, rumbleZone->GetTransform().Position()) <= zoneReturnDistance;
     if (!nearZone || !currentTarget) return AIState::ReturningToZone;
     return Length(WayTo(currentTarget->GetTransform().Position())) < ramDistance ? AIState::RammingTarget
                                                                                  : AIState::ChasingTarget;
@@ -104,7 +104,7 @@ InputAIRumble::AIState InputAIRumble::ChooseState() const {
 
 void InputAIRumble::Act() {
     if (currentState == AIState::ReturningToZone || !currentTarget) {
-        if (rumbleZone) DriveTo(rumbleZone->Position(), 0.6f);
+        if (rumbleZone) DriveTo(rumbleZone->GetTransform().Position(), 0.6f);
         else throttle = 0, braking = 1;
         return;
     }

@@ -1,12 +1,18 @@
 #pragma once
 
 #include "engine/core/maths.h"
+#include "engine/core/object.h"
+
+namespace KRBRacingLine {
+class RacingLine;
+}
 
 namespace game {
 
+using KRBRacingLine::RacingLine;
+
 class CarController;
 class IRespawnMode;
-class RacingLine;
 
 // Who drives a truck. The car controller reads the values in each physics step; they are raw targets, and the truck
 // smooths them itself.
@@ -19,7 +25,7 @@ public:
     float RawThrottle = 0;          // as pressed, also while it does not count
     float trackPercentage = 0;      // of the race line, 0 to 1
     float trackLength = 0;          // metres
-    const RacingLine* dragRacingLine = nullptr;
+    engine::Ref<RacingLine> dragRacingLine;
     IRespawnMode* gameMode = nullptr;  // puts the truck back on the track
     bool isBase = true;                // nobody drives
     bool isAI = false, isInit = false;

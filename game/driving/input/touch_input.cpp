@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/scene/transform.h"
 #include "engine/core/maths.h"
 #include "engine/core/time.h"
 #include "engine/input/input.h"
@@ -12,7 +13,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/racing/game_ai_state_machine.h"
+#include "game/levels/racingline/track_progress_tracker.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/player_actions.h"
 
@@ -51,16 +52,16 @@ void InputiPhone::Initialise(CarController& car) {
     SetDefaultTCSState(_defaultTCSEnabled);
 }
 
-void InputiPhone::Initialise(CarController& car, const RacingLine& racingLine, float length, const RacingLine& refereeLine) {
+void InputiPhone::Initialise(CarController& car, RacingLine& racingLine, float length) {
     Initialise(car);
     dragRacingLine = &racingLine;
     trackLength = length;
-    aiStateMachine = std::make_unique<GameAIStateMachine>(car, racingLine, refereeLine);
+    tracker = std::make_unique<KRBRacingLine::TrackProgressTracker>(car.GetTransform().Position(), racingLine);
 }
 
 void InputiPhone::DeInitialise(CarController&) {
     links.clear();
-    aiStateMachine.reset();
+    tracker.reset();
 }
 
 void InputiPhone::LinkUI() {
@@ -160,10 +161,10 @@ void InputiPhone::OnResetThrottleAndSteer() {
 
 // ---- Driving
 
-void InputiPhone::ManualSlowUpdate(CarController&) {
-    if (!aiStateMachine) return;
-    aiStateMachine->GetOutputs();
-    SetProgress(aiStateMachine->CurrentProgress());
+void InputiPhone::ManualSlowUpdate(CarController& car) {
+    if (!tracker) return;
+    tracker->Update(car.GetTransform().Position());
+    SetProgress(tracker->currentProgress);
 }
 
 void InputiPhone::ManualFixedUpdate(CarController& car) {

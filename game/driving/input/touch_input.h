@@ -7,9 +7,12 @@
 #include "engine/core/event.h"
 #include "game/driving/input/input_base.h"
 
+namespace KRBRacingLine {
+class TrackProgressTracker;
+}
+
 namespace game {
 
-class GameAIStateMachine;
 class TruckBody;
 
 enum class InputMode { Tap, Accelerometer, Joystick };
@@ -34,8 +37,8 @@ public:
     ~InputiPhone() override;
 
     void Initialise(CarController&) override;  // takes the saved modes
-    // For a race, whose progress it then measures. The lines outlive it.
-    void Initialise(CarController&, const RacingLine& racingLine, float trackLength, const RacingLine& refereeLine);
+    // For a race, whose progress it then measures.
+    void Initialise(CarController&, RacingLine& racingLine, float trackLength);
     void DeInitialise(CarController&) override;
     void InitialiseActionButtons(CarController&);  // again when the truck has other gadgets
 
@@ -68,7 +71,7 @@ private:
     int steeringPosition = 0, throttlePosition = 0, brakePosition = 0;
     bool onActionFire = false, onActionPatrolLight = false, onActionExhaust = false;
     bool _defaultTCSEnabled = true;
-    std::unique_ptr<GameAIStateMachine> aiStateMachine;  // only asked how far the truck is
+    std::unique_ptr<KRBRacingLine::TrackProgressTracker> tracker;  // in a race
 };
 
 }  // namespace game

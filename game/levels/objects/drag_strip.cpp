@@ -14,7 +14,6 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/levels/objects/colliders.h"
-#include "game/levels/racing/racing_line.h"
 
 using namespace engine;
 
@@ -23,7 +22,7 @@ namespace game {
 static constexpr float kStandsBelow = 3;  // m/s
 static constexpr double kStandsFor = 1;   // seconds
 
-float DragLine::TrackLength() const { return racingLine ? racingLine->Length() : 0; }
+float DragLine::TrackLength() const { return racingLine ? racingLine->Path().Length() : 0; }
 
 // ---- Split times
 
@@ -88,6 +87,7 @@ void StagingArea::Fail(StagingError error) {
 void DragLine::Describe(Type<DragLine>& t) {
     t.Name("DragLine").Base<Behaviour>();
     t.Field("dragStart", &DragLine::dragStart);
+    t.Field("racingLine", &DragLine::racingLine);
 }
 
 void DragSplitsEntity::Describe(Type<DragSplitsEntity>& t) {

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <vector>
 
 #include "engine/core/colour.h"
 #include "engine/scene/behaviour.h"
+#include "game/levels/racingline/racing_line.h"
 
 namespace engine {
 class Material;
@@ -15,13 +15,12 @@ class Material;
 namespace game {
 
 class CarController;
-class RacingLine;
 
 // One lane.
 class DragLine final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> dragStart;
-    std::shared_ptr<const RacingLine> racingLine;  // the arenas' recipes give none yet
+    engine::Ref<KRBRacingLine::RacingLine> racingLine;
 
     float TrackLength() const;  // metres; 0 without a line
 

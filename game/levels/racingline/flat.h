@@ -2,26 +2,26 @@
 
 #include <cmath>
 
-#include "engine/core/maths.h"
+#include "game/framework/util/vectors.h"
 
 // Tracks seen from above.
 namespace KRBRacingLine {
 
-using engine::Vec3;
+class RacingLine;
+struct TrackNode;
 
-constexpr Vec3 RemoveY(Vec3 v) { return {v.x, 0, v.z}; }
-inline Vec3 FlattenAndNormalize(Vec3 v) { return Normalise(RemoveY(v)); }
+using engine::Vec3;
+using VYRFramework::FlattenAndNormalize, VYRFramework::RemoveY;
+
 inline float FlatDistance(Vec3 a, Vec3 b) { return Length(RemoveY(b - a)); }
 inline float Alignment(Vec3 a, Vec3 b) { return Dot(FlattenAndNormalize(a), FlattenAndNormalize(b)); }
 
 // Degrees; positive when `to` lies to the right.
-inline float AngleSigned(Vec3 from, Vec3 to) {
-    return std::atan2(from.z * to.x - from.x * to.z, from.x * to.x + from.z * to.z) / engine::kRadians;
-}
+inline float AngleSigned(Vec3 from, Vec3 to) { return VYRFramework::AngleSigned(RemoveY(from), RemoveY(to), Vec3::Up()); }
 inline float FlatAngle(Vec3 a, Vec3 b) { return std::abs(AngleSigned(a, b)); }
 
 }  // namespace KRBRacingLine
 
 namespace game {
-using namespace KRBRacingLine;
+using KRBRacingLine::RacingLine, KRBRacingLine::TrackNode;
 }

@@ -5,7 +5,7 @@
 
 #include "engine/ui/canvas/handlers.h"
 #include "game/framework/ui/menu.h"
-#include "game/levels/racing/track_node.h"
+#include "game/levels/racingline/racing_line.h"
 #include "game/shell/delayed.h"
 
 namespace game {

@@ -73,7 +73,7 @@ Outputs GameAIStateMachine::GetOutputs() {
 
 void GameAIStateMachine::Sense() {
     const CarController& truck = state.truck;
-    const auto down = [&](std::size_t wheel) { return int(truck.allWheels[wheel] && truck.allWheels[wheel]->onGroundDown); };
+    const auto down = [&](std::size_t wheel) { return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() && truck.allWheels[wheel]->onGroundDown); };
     state.position = truck.chassis->GetTransform().Position();
     state.forward = truck.chassis->GetTransform().Forward();
     state.previousVelocity = std::exchange(state.currentVelocity, truck.chassis->Velocity());

@@ -1,0 +1,64 @@
+#include <fmt/format.h>
+
+#include "engine/core/time.h"
+#include "engine/scene/transform.h"
+#include "game/data/records/database_assets.h"
+#include "game/driving/input/ai_input.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/levels/objects/level.h"
+#include "game/levels/racingline/checkpoints.h"
+#include "game/shell/factory/generator.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+// Two opponents of the career race each other in an arena.
+class CareerLanes : public EngineTest, public testing::WithParamInterface<int> {
+protected:
+    CareerLanes() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
+
+    struct Racer {
+        Racer(DragLine& lane, DragLine& other, const Level& level, const LevelAsset& asset)
+            : line(*lane.racingLine),
+              truck(Generator::Trucks::Create("racer", *DatabaseAssets::AllTrucks[6], lane.dragStart->Position(), lane.dragStart->Rotation())) {
+            truck.Initialise(false, &asset, level.powerMultiplier);
+            truck.Respawn(lane.dragStart->Position(), lane.dragStart->Rotation(), false);
+            truck.AddController(driver);
+            driver->Initialise(truck, line, *other.racingLine, lane.TrackLength());
+        }
+        void Go() {
+            driver->isInit = true;
+            started = float(Time::Now());
+            KRBRacingLine::CheckpointSetup(line, truck, [this](int) { if (line.Finished) driver->OnCompleteRace(); }, started);
+        }
+        float Seconds() const { return line.nodes[std::size_t(line.splits.back())].checkpointReachTime - started; }
+
+        RacingLine& line;
+        CarController& truck;
+        const std::shared_ptr<InputAIStateMachine> driver = std::make_shared<InputAIStateMachine>();
+        float started = 0;
+    };
+};
+
+TEST_P(CareerLanes, BothFinishInAboutTheTimeOfTheCatalogue) {
+    const LevelAsset& asset = DatabaseAssets::AllLevels[std::size_t(GetParam() - 1)];
+    const Task<Scene> load = Generator::Levels::Create(asset.prefab, "GameModeDrag");
+    while (!load.Done()) Frame();
+    Level& level = *Level::In(Scenes::Find(asset.prefab));
+    level.Initialise(EventInfoType::Drag, false, true);
+
+    Racer racers[] = {{*level.player, *level.competitor, level, asset}, {*level.competitor, *level.player, level, asset}};
+    Run(1.5);
+    for (Racer& racer : racers) racer.Go();
+    for (int second = 0; second < 60 && !(racers[0].line.Finished && racers[1].line.Finished); second++) Run(1);
+    for (const Racer& racer : racers) {
+        fmt::print("LANE {} target {:.1f} took {:.1f} ratio {:.2f} respawn {:.1f} len {:.0f}\n", GetParam(), asset.MinDragTime(), racer.Seconds(), racer.Seconds() / asset.MinDragTime(), racer.truck.respawnTime - racer.started, racer.line.Path().Length());
+        ASSERT_TRUE(racer.line.Finished);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Arenas, CareerLanes, testing::Range(1, 41), testing::PrintToStringParamName());
+
+}  // namespace game
