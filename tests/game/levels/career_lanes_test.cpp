@@ -1,5 +1,3 @@
-#include <fmt/format.h>
-
 #include "engine/core/time.h"
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
@@ -54,8 +52,8 @@ TEST_P(CareerLanes, BothFinishInAboutTheTimeOfTheCatalogue) {
     for (Racer& racer : racers) racer.Go();
     for (int second = 0; second < 60 && !(racers[0].line.Finished && racers[1].line.Finished); second++) Run(1);
     for (const Racer& racer : racers) {
-        fmt::print("LANE {} target {:.1f} took {:.1f} ratio {:.2f} respawn {:.1f} len {:.0f}\n", GetParam(), asset.MinDragTime(), racer.Seconds(), racer.Seconds() / asset.MinDragTime(), racer.truck.respawnTime - racer.started, racer.line.Path().Length());
         ASSERT_TRUE(racer.line.Finished);
+        EXPECT_LT(racer.Seconds(), 2 * asset.MinDragTime());
     }
 }
 
