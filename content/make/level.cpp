@@ -5,8 +5,8 @@
 //       jump 0.22 height=3 length=20       earthworks: see arena/terrain.h
 //       cars -45,0 count=7 turn=90         what a freestyle run can crush; also: containers, tyres
 
-#include "content/make/arena/racing_lines.h"
 #include "content/make/arena/ground_mesh.h"
+#include "content/make/arena/racing_lines.h"
 #include "content/make/arena/stands.h"
 #include "content/make/arena/theme.h"
 #include "content/make/noise.h"

@@ -28,21 +28,22 @@ std::string RacingLineIn(const std::string& object, const Lane& lane, const Terr
     std::vector<Stop> nodes{{above(from), " isStartLine=true"}};
     const auto reach = [&](float to) {
         const int steps = int(std::ceil((to - from) / kApart));
-        for (int step = 1; step <= steps; step++) nodes.push_back({above(from + (to - from) * float(step) / float(steps)), ""});
+        for (int step = 1; step <= steps; step++)
+            nodes.push_back({above(from + (to - from) * float(step) / float(steps)), ""});
         from = to;
     };
     for (const float gate : lane.Gates()) {
         reach(gate);
-        nodes.back().role = std::string(gate == lane.Gates().back() ? " isFinishLine" : " isSplit") + "=true checkpointWidth=" +
-                            Text(2 * Lane::kTruck) + " leftDist=5 rightDist=5";
+        nodes.back().role = std::string(gate == lane.Gates().back() ? " isFinishLine" : " isSplit") +
+                            "=true checkpointWidth=" + Text(2 * Lane::kTruck) + " leftDist=5 rightDist=5";
     }
     reach(lane.Length());
 
     std::string text = "  in " + object + "\n    RacingLine\n";
     for (std::size_t i = 0; i < nodes.size(); i++) {
         const Vec3 tangent = (nodes[std::min(i + 1, nodes.size() - 1)].position - nodes[i > 0 ? i - 1 : 0].position) / 2;
-        text += "      nodes position=" + Text(nodes[i].position) + " inTangent=" + Text(-tangent) + " outTangent=" + Text(tangent) +
-                nodes[i].role + "\n";
+        text += "      nodes position=" + Text(nodes[i].position) + " inTangent=" + Text(-tangent) +
+                " outTangent=" + Text(tangent) + nodes[i].role + "\n";
     }
     return text;
 }

@@ -14,8 +14,7 @@ static constexpr float kStepBack = 15;  // metres, for each respawn that did not
 
 InputAIStateMachine::InputAIStateMachine() { isBase = false, isAI = true; }
 
-void InputAIStateMachine::Initialise(CarController& car, RacingLine& racingLine, RacingLine& refereeLine,
-                                     float length) {
+void InputAIStateMachine::Initialise(CarController& car, RacingLine& racingLine, RacingLine& refereeLine, float length) {
     dragRacingLine = &racingLine;
     trackLength = length;
     blocked = isInit = false;

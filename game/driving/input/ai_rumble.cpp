@@ -95,8 +95,8 @@ Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flat(point - myTruck->GetTr
 
 InputAIRumble::AIState InputAIRumble::ChooseState() const {
     const Vec3 here = myTruck->GetTransform().Position();
-    const bool nearZone =
-        !rumbleZone || rumbleZone->IsTruckInZone(*myTruck) || Distance(here, rumbleZone->GetTransform().Position()) <= zoneReturnDistance;
+    const bool nearZone = !rumbleZone || rumbleZone->IsTruckInZone(*myTruck) ||
+                          Distance(here, rumbleZone->GetTransform().Position()) <= zoneReturnDistance;
     if (!nearZone || !currentTarget) return AIState::ReturningToZone;
     return Length(WayTo(currentTarget->GetTransform().Position())) < ramDistance ? AIState::RammingTarget
                                                                                  : AIState::ChasingTarget;

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/scene/transform.h"
 #include "engine/core/maths.h"
 #include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/render/material.h"
 #include "engine/render/texture.h"
+#include "engine/scene/transform.h"
 #include "game/data/store/settings.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"

@@ -65,7 +65,8 @@ private:
 };
 
 int GateAfter(const RacingLine& line, int node) {
-    const auto next = std::find_if(line.nodes.begin() + node + 1, line.nodes.end(), [](const TrackNode& n) { return n.IsGate(); });
+    const auto next =
+        std::find_if(line.nodes.begin() + node + 1, line.nodes.end(), [](const TrackNode& n) { return n.IsGate(); });
     return next == line.nodes.end() ? -1 : int(next - line.nodes.begin());
 }
 
@@ -102,9 +103,11 @@ void CheckpointBehaviour::OnPhysics() {
 bool CheckpointBehaviour::MayFinish(int index) const {
     const std::vector<TrackNode>& nodes = racingLine->nodes;
     if (nodes[std::size_t(index)].isSplit || !nodes[std::size_t(index)].isFinishLine) return true;
-    const auto missing = std::find_if(nodes.begin() + index, nodes.end(), [](const TrackNode& n) { return n.isSplit || n.isCheckpoint; });
+    const auto missing =
+        std::find_if(nodes.begin() + index, nodes.end(), [](const TrackNode& n) { return n.isSplit || n.isCheckpoint; });
     if (missing != nodes.end())
-        Log::Warning(fmt::format("Cannot finish: Node {0} ({1}) not passed yet.", missing - nodes.begin(), missing->isSplit ? "Split" : "Checkpoint"));
+        Log::Warning(fmt::format("Cannot finish: Node {0} ({1}) not passed yet.", missing - nodes.begin(),
+                                 missing->isSplit ? "Split" : "Checkpoint"));
     return missing == nodes.end();
 }
 
@@ -113,7 +116,8 @@ void CheckpointBehaviour::Count(int index) {
     if (node.IsTimed()) Time(node);
     if (node.isSplit) {
         racingLine->previousCheckpoint = index;
-        Log::Info(fmt::format("Split passed: Node {0} split is {1} reach time {2}", index, node.checkpointSplitSpan, node.checkpointReachTime - started));
+        Log::Info(fmt::format("Split passed: Node {0} split is {1} reach time {2}", index, node.checkpointSplitSpan,
+                              node.checkpointReachTime - started));
     } else if (node.isFinishLine) {
         racingLine->Finished = true;
         Log::Info(fmt::format("Finish line: Node {0}", index));
@@ -138,6 +142,8 @@ void CheckpointBehaviour::DestroyAll() {
     for (CheckpointBehaviour* referee : Find::All<CheckpointBehaviour>()) referee->Destroy();
 }
 
-void CheckpointBehaviour::Describe(Type<CheckpointBehaviour>& t) { t.Name("KRBRacingLine.CheckpointBehaviour").Base<engine::Behaviour>(); }
+void CheckpointBehaviour::Describe(Type<CheckpointBehaviour>& t) {
+    t.Name("KRBRacingLine.CheckpointBehaviour").Base<engine::Behaviour>();
+}
 
 }  // namespace KRBRacingLine

@@ -40,7 +40,8 @@ private:
 
 // Begins a run. The function gets the index of each node whose gate has counted, inside the physics step.
 struct CheckpointSetup {
-    CheckpointSetup(KRBRacingLine::RacingLine&, game::CarController&, std::function<void(int)> onCheckpointReached, float startTime);
+    CheckpointSetup(KRBRacingLine::RacingLine&, game::CarController&, std::function<void(int)> onCheckpointReached,
+                    float startTime);
 
     engine::Ref<KRBRacingLine::RacingLine> RacingLine;
     engine::Ref<game::CarController> Vehicle;

@@ -50,7 +50,8 @@ private:
     std::optional<Hit> NearestGround(Vec3 position, float nearY) {
         std::optional<Hit> nearest;
         for (const Hit& hit : Physics::RaycastAll({{position.x, nearY + 4, position.z}, -Vec3::Up()}, 12, hits, {drivable}))
-            if (IsStatic(hit) && (!nearest || std::abs(hit.point.y - nearY) < std::abs(nearest->point.y - nearY))) nearest = hit;
+            if (IsStatic(hit) && (!nearest || std::abs(hit.point.y - nearY) < std::abs(nearest->point.y - nearY)))
+                nearest = hit;
         return nearest;
     }
 
@@ -61,9 +62,12 @@ private:
     }
 
     float FlatRoom(const Hit& centre, Vec3 direction) {
-        const auto wallAt = [&](float height) { return WallDistance(centre.point + Vec3::Up() * height, direction, margin + MAX_ROOM); };
+        const auto wallAt = [&](float height) {
+            return WallDistance(centre.point + Vec3::Up() * height, direction, margin + MAX_ROOM);
+        };
         const float limit = std::min(wallAt(1), wallAt(2.5f));
-        const float rise = -Dot(RemoveY(centre.normal), direction) / std::max(centre.normal.y, 0.1f);  // of its plane, a metre
+        const float rise =
+            -Dot(RemoveY(centre.normal), direction) / std::max(centre.normal.y, 0.1f);  // of its plane, a metre
         float room = 0;
         for (Hit last = centre; room + WIDTH_PROBE <= limit; room += WIDTH_PROBE) {
             const float out = room + WIDTH_PROBE;
@@ -102,7 +106,8 @@ std::vector<Sample> ChooseSamples(std::span<const InterpolatedPoint> points) {
     for (std::size_t i = 1; i < points.size(); i++) {
         walked += FlatDistance(points[i - 1].position, points[i].position);
         if (walked < WIDTH_SAMPLE && i + 1 < points.size()) continue;
-        samples.push_back({&points[i], samples.back().along + FlatDistance(samples.back().point->position, points[i].position)});
+        samples.push_back(
+            {&points[i], samples.back().along + FlatDistance(samples.back().point->position, points[i].position)});
         walked = 0;
     }
     return samples;
@@ -122,7 +127,8 @@ void NarrowAtRamps(std::vector<Sample>& samples) {
 void CloseOverJumps(std::span<Sample> samples, std::span<const TrackNode> nodes) {
     for (int start = 0; start < int(nodes.size()); start++) {
         if (!nodes[std::size_t(start)].isJumpStart) continue;
-        const auto end = std::find_if(nodes.begin() + start + 1, nodes.end(), [](const TrackNode& node) { return node.isJumpEnd; });
+        const auto end =
+            std::find_if(nodes.begin() + start + 1, nodes.end(), [](const TrackNode& node) { return node.isJumpEnd; });
         for (Sample& sample : samples)
             if (end != nodes.end() && sample.point->prevNodeID >= start && sample.point->nextNodeID <= end - nodes.begin())
                 sample.room = {};
@@ -132,7 +138,8 @@ void CloseOverJumps(std::span<Sample> samples, std::span<const TrackNode> nodes)
 std::vector<Room> RoomAtNodes(std::span<const Sample> samples, std::span<const TrackNode> nodes) {
     std::vector<Room> rooms(nodes.size(), {MAX_ROOM, MAX_ROOM});
     for (const Sample& sample : samples)
-        for (const int node : {sample.point->prevNodeID, sample.point->nextNodeID}) Narrow(rooms[std::size_t(node)], sample.room);
+        for (const int node : {sample.point->prevNodeID, sample.point->nextNodeID})
+            Narrow(rooms[std::size_t(node)], sample.room);
     for (std::size_t i = 0; i < nodes.size(); i++) {
         const float inGate = std::max(0.f, nodes[i].checkpointWidth / 2 - TRUCK_HALF_WIDTH - GATE_CLEARANCE);
         if (i == 0 || nodes[i].isStartLine) rooms[i] = {};
@@ -166,7 +173,9 @@ bool RacingLine::HasAuthoredWidth() const {
 Room RacingLine::CorridorAt(int index) {
     const InterpolatedPoint& point = At(index);
     if (nodes.empty()) return {};
-    const auto of = [&](std::size_t i) { return measured.empty() ? Room{nodes[i].trackLeft, nodes[i].trackRight} : measured[i]; };
+    const auto of = [&](std::size_t i) {
+        return measured.empty() ? Room{nodes[i].trackLeft, nodes[i].trackRight} : measured[i];
+    };
     const Room from = of(std::size_t(point.prevNodeID)), to = of(std::size_t(point.nextNodeID));
     return {Lerp(from.left, to.left, point.interpolation), Lerp(from.right, to.right, point.interpolation)};
 }

@@ -58,7 +58,9 @@ private:
         float gap = 0, cornerSpeed = 0, tightPenalty = 0, speed = 0;  // gap: from the point before
     };
 
-    float OffsetAt(const Step& step) const { return Lerp(controls[step.segment].value, controls[step.segment + 1].value, step.blend); }
+    float OffsetAt(const Step& step) const {
+        return Lerp(controls[step.segment].value, controls[step.segment + 1].value, step.blend);
+    }
 
     bool Try(Control& control, float change) {
         const float before = control.value;
@@ -133,7 +135,8 @@ std::vector<CurvatureWindow> CurvatureWindows(std::span<const float> arc) {
 }
 
 float Curvature(Vec3 a, Vec3 b, Vec3 c) {
-    const float twiceArea = std::abs(Cross(b - a, c - a).y), sides = FlatDistance(a, c) * FlatDistance(a, b) * FlatDistance(b, c);
+    const float twiceArea = std::abs(Cross(b - a, c - a).y),
+                sides = FlatDistance(a, c) * FlatDistance(a, b) * FlatDistance(b, c);
     return twiceArea < 1e-5f || sides < 1e-5f ? 0 : 2 * twiceArea / sides;
 }
 

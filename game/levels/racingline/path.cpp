@@ -30,7 +30,8 @@ void Path::AddSegment(const Point& from, const Point& to, float interpDistance) 
     if (chord == 0) return;
     const int steps = interpDistance > 0 ? TruncateToInt(1 / (std::min(interpDistance, chord) / chord)) : 0;
     if (steps <= 0)
-        return Log::Error(fmt::format("stepCount couldn't be calculated for distance {0} and distanceToNext {1}", interpDistance, chord));
+        return Log::Error(
+            fmt::format("stepCount couldn't be calculated for distance {0} and distanceToNext {1}", interpDistance, chord));
     for (int step = 1; step <= steps; step++) {
         const float s = float(step) / float(steps);
         const Vec3 point = CalculateHermiteStep(s, from, to);
@@ -65,8 +66,9 @@ Path::PathResult Path::GetPointOnSpline(Vec3 position, float previousDistance, f
     const int first = int(std::ranges::lower_bound(along, least) - along.begin());
     const int end = int(std::ranges::upper_bound(along, most) - along.begin());
     if (first >= end)
-        Log::Error(fmt::format("No path node within tolerance found position=({}, {}, {}) previousDistance={} minDistance={} maxDistance={}",
-                               position.x, position.y, position.z, previousDistance, least, most));
+        Log::Error(fmt::format(
+            "No path node within tolerance found position=({}, {}, {}) previousDistance={} minDistance={} maxDistance={}",
+            position.x, position.y, position.z, previousDistance, least, most));
     int nearest = 0;
     float shortest = kInfinity;
     for (int node = first; node < end; node++)

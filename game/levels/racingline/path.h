@@ -41,7 +41,9 @@ public:
     PathResult AddDistanceLooped(const PathResult&, float distance) const;
 
     // The nearest place: anywhere; not far from where one was, since tracks cross themselves; near the nearest control point.
-    PathResult GetPointOnSpline(Vec3 position) const { return GetPointOnSpline(position, 0, engine::kInfinity, engine::kInfinity); }
+    PathResult GetPointOnSpline(Vec3 position) const {
+        return GetPointOnSpline(position, 0, engine::kInfinity, engine::kInfinity);
+    }
     PathResult GetPointOnSpline(Vec3 position, float previousDistance, float before, float after) const;
     PathResult GetPointOnSplineFast(Vec3 position) const;
 

@@ -21,14 +21,16 @@ constexpr float UNEVEN_GROUND_DOT = 0.95f;
 constexpr float JUMP_SPAWN_LOCK_DISTANCE = 6;  // metres before and after a jump
 
 bool IsEvenGroundBelow(Vec3 point) {
-    const auto hit = Physics::Raycast({point + Vec3::Up() * 200, -Vec3::Up()}, 1000, {Layers::Mask({"Ground", "Wall", "Backflip"})});
+    const auto hit =
+        Physics::Raycast({point + Vec3::Up() * 200, -Vec3::Up()}, 1000, {Layers::Mask({"Ground", "Wall", "Backflip"})});
     return hit && hit->collider->GetObject().Layer() == Layers::Index("Ground") && hit->normal.y >= UNEVEN_GROUND_DOT;
 }
 
 }  // namespace
 
 uint32_t DrivableLayers() {
-    return Layers::Mask({"Ground", "GroundNoShadow", "SoftNoDrive", "WheelRaycastable", "WheelRaycastableNoAxle", "Backflip"});
+    return Layers::Mask(
+        {"Ground", "GroundNoShadow", "SoftNoDrive", "WheelRaycastable", "WheelRaycastableNoAxle", "Backflip"});
 }
 
 // ---- Building
@@ -74,13 +76,16 @@ bool RacingLine::JumpCheck(int point, int prevNode, int nextNode) const {
         const float there = path->GetDistanceToInterpolatedNode(path->GetInterpolatedPointIndex(node));
         return std::abs(there - path->GetDistanceToInterpolatedNode(point)) <= JUMP_SPAWN_LOCK_DISTANCE;
     };
-    return (nodes[std::size_t(prevNode)].isJumpEnd && isNear(prevNode)) || (nodes[std::size_t(nextNode)].isJumpStart && isNear(nextNode));
+    return (nodes[std::size_t(prevNode)].isJumpEnd && isNear(prevNode)) ||
+           (nodes[std::size_t(nextNode)].isJumpStart && isNear(nextNode));
 }
 
 void RacingLine::CalculateTangents() {
     const int count = int(nodes.size());
-    const auto at = [&](int i) { return nodes[std::size_t(looped ? (i + count) % count : std::clamp(i, 0, count - 1))].position; };
-    for (int i = 0; TrackNode& node : nodes) {
+    const auto at = [&](int i) {
+        return nodes[std::size_t(looped ? (i + count) % count : std::clamp(i, 0, count - 1))].position;
+    };
+    for (int i = 0; TrackNode & node : nodes) {
         node.outTangent = (at(i + 1) - at(i - 1)) / 2;
         node.inTangent = -node.outTangent;
         i++;
@@ -89,7 +94,8 @@ void RacingLine::CalculateTangents() {
 
 void RacingLine::SetNodePosition(int index, Vec3 newPosition, bool regenerate) {
     if (index < 0 || index >= int(nodes.size()))
-        return Log::Error(fmt::format("SetNodePosition: Invalid index {0} for nodes array of length {1}", index, nodes.size()));
+        return Log::Error(
+            fmt::format("SetNodePosition: Invalid index {0} for nodes array of length {1}", index, nodes.size()));
     nodes[std::size_t(index)].position = newPosition;
     if (regenerate || index + 1 == int(nodes.size())) RegenerateTrack();
 }

@@ -62,14 +62,19 @@ public:
     Vec3 Lateral(int index) { return Cross(Vec3::Up(), FlattenAndNormalize(At(index).forward)); }  // level, to the right
     const InterpolatedPoint& At(int index) { return InterpolatedPoints()[std::size_t(index)]; }
 
-    const InterpolatedPoint& GetClosestPoint(Vec3 position) { return At(Path().GetPointOnSpline(position).closestInterpolatedNode); }
+    const InterpolatedPoint& GetClosestPoint(Vec3 position) {
+        return At(Path().GetPointOnSpline(position).closestInterpolatedNode);
+    }
     const InterpolatedPoint& GetClosestRespawnPoint(Vec3 position);
     const InterpolatedPoint& GetClosestRespawnNode(float progress, bool lookBehind);
     Vec3 GetCurrentTargetPoint(Vec3 position, float lookAheadDistance);  // so far ahead, up to the end
-    bool IsOnTrack(Vec3 position, float threshold) { return Distance(GetClosestPoint(position).position, position) <= threshold; }
+    bool IsOnTrack(Vec3 position, float threshold) {
+        return Distance(GetClosestPoint(position).position, position) <= threshold;
+    }
 
     // ---- The room beside it, in metres, by the index of a point ----
-    void MeasureTrackWidth(RacingLine* otherLane);  // once; it keeps away from the other, or shares its room if they are equal
+    void MeasureTrackWidth(
+        RacingLine* otherLane);  // once; it keeps away from the other, or shares its room if they are equal
     bool HasAuthoredWidth() const;
     bool HasTrackWidth() const { return HasAuthoredWidth() || !measured.empty(); }
     float CorridorLeft(int index) { return CorridorAt(index).left; }

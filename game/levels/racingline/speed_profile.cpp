@@ -10,11 +10,11 @@ using namespace engine;
 namespace KRBRacingLine {
 namespace {
 
-constexpr float LAUNCH_MIN_PITCH = 8, LIP_PITCH_DROP = 10, kRisingPitch = 4;                            // degrees
+constexpr float LAUNCH_MIN_PITCH = 8, LIP_PITCH_DROP = 10, kRisingPitch = 4;                                // degrees
 constexpr float LIP_MIN_RISE = 1, LANDING_SIDE_SLACK = 1.5f, LANDING_SETTLE = 8, GROUND_PROBE_HEIGHT = 30;  // metres
-constexpr float LANDING_MAX_UPSLOPE = 0.21256f;                                                         // tan 12°
-constexpr float FLIGHT_STEP = 0.05f, MAX_FLIGHT_TIME = 4;                                               // seconds
-constexpr float JUMP_SPEED_STEP = 1, MIN_JUMP_SPEED = 5;                                                // m/s
+constexpr float LANDING_MAX_UPSLOPE = 0.21256f;                                                             // tan 12°
+constexpr float FLIGHT_STEP = 0.05f, MAX_FLIGHT_TIME = 4;                                                   // seconds
+constexpr float JUMP_SPEED_STEP = 1, MIN_JUMP_SPEED = 5;                                                    // m/s
 
 }  // namespace
 
@@ -98,20 +98,24 @@ std::optional<Vec3> SpeedProfile::Fly(Vec3 position, Vec3 velocity) const {
 
 std::optional<std::size_t> SpeedProfile::LandsOnTrack(Vec3 landing, std::size_t lip) const {
     const auto away = [&](Vec3 point) { return FlatDistance(point, landing); };
-    const int nearest = int(std::ranges::min_element(planned.begin() + std::ptrdiff_t(lip), planned.end(), {}, away) - planned.begin());
+    const int nearest =
+        int(std::ranges::min_element(planned.begin() + std::ptrdiff_t(lip), planned.end(), {}, away) - planned.begin());
     const float side = offsets[std::size_t(nearest)] + Dot(landing - planned[std::size_t(nearest)], line.Lateral(nearest));
-    const bool inside = side >= -line.CorridorLeft(nearest) - LANDING_SIDE_SLACK && side <= line.CorridorRight(nearest) + LANDING_SIDE_SLACK;
+    const bool inside =
+        side >= -line.CorridorLeft(nearest) - LANDING_SIDE_SLACK && side <= line.CorridorRight(nearest) + LANDING_SIDE_SLACK;
     return inside ? std::optional(std::size_t(nearest)) : std::nullopt;
 }
 
 float SpeedProfile::AllowedLandingSpeed(std::size_t point) const {
     std::size_t settle = point;
     while (settle + 1 < arc.size() && arc[settle] - arc[point] < LANDING_SETTLE) settle++;
-    return std::min(speeds[point], std::sqrt(speeds[settle] * speeds[settle] + 2 * flight.landingDecel * (arc[settle] - arc[point])));
+    return std::min(speeds[point],
+                    std::sqrt(speeds[settle] * speeds[settle] + 2 * flight.landingDecel * (arc[settle] - arc[point])));
 }
 
 float SpeedProfile::GroundHeight(Vec3 position) const {
-    const auto hit = Physics::Raycast({position + Vec3::Up() * GROUND_PROBE_HEIGHT, -Vec3::Up()}, 3 * GROUND_PROBE_HEIGHT, {drivable});
+    const auto hit =
+        Physics::Raycast({position + Vec3::Up() * GROUND_PROBE_HEIGHT, -Vec3::Up()}, 3 * GROUND_PROBE_HEIGHT, {drivable});
     return hit ? hit->point.y : NAN;
 }
 

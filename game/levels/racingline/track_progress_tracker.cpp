@@ -9,7 +9,8 @@ TrackProgressTracker::TrackProgressTracker(Vec3 position, RacingLine& line, floa
     state = line.Path().GetPointOnSpline(ignoreY ? RemoveY(position) : position, 0, tolerance, tolerance);
     currentProgress = previousProgress = maxProgress = currentProgressUnrestricted = state.distanceAlong;
     for (const TrackNode& node : line.nodes)
-        if (node.isFinishLine) finishDistance = line.Path().GetPointOnSpline(node.position).distanceAlong - node.checkpointWidth;
+        if (node.isFinishLine)
+            finishDistance = line.Path().GetPointOnSpline(node.position).distanceAlong - node.checkpointWidth;
 }
 
 void TrackProgressTracker::Update(Vec3 position) {
@@ -27,9 +28,11 @@ float TrackProgressTracker::ValidateProgressAgainstCheckpoints(float proposedPro
     const std::vector<TrackNode>& nodes = racingLine->nodes;
     if (nodes.empty() || proposedProgress <= currentProgress) return proposedProgress;
     const int next = std::clamp(racingLine->currentCheckpoint, 0, int(nodes.size()) - 1);
-    const bool holds = std::any_of(nodes.begin() + next + 1, nodes.end(), [](const TrackNode& n) { return n.isCheckpoint || n.isSplit; });
+    const bool holds =
+        std::any_of(nodes.begin() + next + 1, nodes.end(), [](const TrackNode& n) { return n.isCheckpoint || n.isSplit; });
     const Paths::Path& path = racingLine->Path();
-    return holds ? std::min(proposedProgress, path.GetDistanceToInterpolatedNode(path.GetInterpolatedPointIndex(next))) : proposedProgress;
+    return holds ? std::min(proposedProgress, path.GetDistanceToInterpolatedNode(path.GetInterpolatedPointIndex(next)))
+                 : proposedProgress;
 }
 
 float TrackProgressTracker::GetAccurateDistanceToFinish(Vec3 position) const {

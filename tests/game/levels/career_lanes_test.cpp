@@ -20,7 +20,8 @@ protected:
     struct Racer {
         Racer(DragLine& lane, DragLine& other, const Level& level, const LevelAsset& asset)
             : line(*lane.racingLine),
-              truck(Generator::Trucks::Create("racer", *DatabaseAssets::AllTrucks[6], lane.dragStart->Position(), lane.dragStart->Rotation())) {
+              truck(Generator::Trucks::Create("racer", *DatabaseAssets::AllTrucks[6], lane.dragStart->Position(),
+                                              lane.dragStart->Rotation())) {
             truck.Initialise(false, &asset, level.powerMultiplier);
             truck.Respawn(lane.dragStart->Position(), lane.dragStart->Rotation(), false);
             truck.AddController(driver);
@@ -29,7 +30,12 @@ protected:
         void Go() {
             driver->isInit = true;
             started = float(Time::Now());
-            KRBRacingLine::CheckpointSetup(line, truck, [this](int) { if (line.Finished) driver->OnCompleteRace(); }, started);
+            KRBRacingLine::CheckpointSetup(
+                line, truck,
+                [this](int) {
+                    if (line.Finished) driver->OnCompleteRace();
+                },
+                started);
         }
         float Seconds() const { return line.nodes[std::size_t(line.splits.back())].checkpointReachTime - started; }
 

@@ -9,7 +9,9 @@ using namespace engine;
 
 namespace VehicleState {
 
-Outputs ControlBase::GetOutputs() { return {CalculateDefaultAcceleration(), CalculateOverspeedBrake(), CalculateSteering()}; }
+Outputs ControlBase::GetOutputs() {
+    return {CalculateDefaultAcceleration(), CalculateOverspeedBrake(), CalculateSteering()};
+}
 
 // ---- Pedals
 
@@ -20,7 +22,8 @@ float ControlBase::GetEffectiveTargetSpeed() const {
     int i = state.closestNodeIndex;
     const float horizon = path.GetDistanceToInterpolatedNode(i) + state.Speed() * Tuning.brakePredictTime;
     float target = speeds[std::size_t(i)];
-    while (i + 1 < int(speeds.size()) && path.GetDistanceToInterpolatedNode(i) < horizon) target = std::min(target, speeds[std::size_t(++i)]);
+    while (i + 1 < int(speeds.size()) && path.GetDistanceToInterpolatedNode(i) < horizon)
+        target = std::min(target, speeds[std::size_t(++i)]);
     return std::min({target * Tuning.targetSpeedScale, state.trafficSpeed, state.jumpSpeedLimit});
 }
 
@@ -32,7 +35,8 @@ float ControlBase::CalculateDefaultAcceleration() const {
 float ControlBase::CalculateOverspeedBrake() const {
     const float speed = state.FlatSpeed();
     if (speed < 3 || state.deltaTime <= 0) return 0;
-    const float predicted = speed + (speed - Length(RemoveY(state.previousVelocity))) / state.deltaTime * Tuning.brakePredictTime;
+    const float predicted =
+        speed + (speed - Length(RemoveY(state.previousVelocity))) / state.deltaTime * Tuning.brakePredictTime;
     const float target = GetEffectiveTargetSpeed();
     return target < predicted ? Clamp01((predicted / target - 1) * Tuning.overspeedBrakeGain) : 0;
 }
@@ -48,8 +52,8 @@ float ControlBase::Difficulty() const { return state.truck.TruckInfo ? state.tru
 
 // He looks further ahead when he is fast, less far before a corner, and steers less while he slides.
 float ControlBase::SteeringTarget() const {
-    const float lookAhead = state.ClosestNode().lookAhead * Tuning.lookAheadScale * (1 + state.Speed() * Tuning.lookAheadPerSpeed) *
-                            (1 - 0.3f * GetUpcomingCornerFactor());
+    const float lookAhead = state.ClosestNode().lookAhead * Tuning.lookAheadScale *
+                            (1 + state.Speed() * Tuning.lookAheadPerSpeed) * (1 - 0.3f * GetUpcomingCornerFactor());
     const float sliding = 1 - std::abs(Alignment(state.currentVelocity, state.forward));
     return CalculateSteeringInternal(lookAhead) * (1 - sliding * Tuning.slideSteerDamping);
 }
@@ -59,7 +63,8 @@ float ControlBase::CalculateSteeringInternal(float lookAheadDistance) const {
     const float angle = AngleSigned(state.forward, target - state.position);
     const float gain = Lerp(1.f, Tuning.highSpeedSteerScale, state.Speed() / Tuning.steerFadeSpeed);
     // The turn of an arc through the target, against the turn that he has.
-    const float wantedYaw = std::sin(angle * kRadians) * 2 * state.Speed() / std::max(FlatDistance(state.position, target), 1.f);
+    const float wantedYaw =
+        std::sin(angle * kRadians) * 2 * state.Speed() / std::max(FlatDistance(state.position, target), 1.f);
     const float yawError = wantedYaw - state.truck.chassis->Spin().y;
     return std::clamp(gain * angle / state.maxSteeringLock + Tuning.steerYawDamping * yawError, -1.f, 1.f);
 }
@@ -79,10 +84,13 @@ float ControlBase::CapAimAtTurn(float from, float aim) const {
 
 float ControlBase::TurnWithin(float metres) const {
     const Paths::Path& path = state.racingLine.Path();
-    return FlatAngle(path.GetPointOnSpline(state.currentProgress).direction, path.GetPointOnSpline(state.currentProgress + metres).direction);
+    return FlatAngle(path.GetPointOnSpline(state.currentProgress).direction,
+                     path.GetPointOnSpline(state.currentProgress + metres).direction);
 }
 
-float ControlBase::GetUpcomingCornerFactor() const { return Clamp01(TurnWithin(state.Speed() * Tuning.cornerScanTime) / 90); }
+float ControlBase::GetUpcomingCornerFactor() const {
+    return Clamp01(TurnWithin(state.Speed() * Tuning.cornerScanTime) / 90);
+}
 
 float ControlBase::AngleToTargetPoint() const {
     return Angle(state.forward, state.racingLine.GetCurrentTargetPoint(state.position, 5) - state.position);

@@ -16,12 +16,14 @@ using game::CarController;
 namespace KRBRacingLine {
 namespace {
 
-constexpr float MAX_DECISION_DELTA = 0.25f, RECOVERY_RESET_GAP = 1, JUMP_CHECK_INTERVAL = 0.2f, JUMP_REACH_TIME = 3;  // seconds
-constexpr float PROGRESS_STEP = 1, OFF_TRACK_MARGIN = 4, MIN_JUMP_REACH = 20;                                         // metres
+constexpr float MAX_DECISION_DELTA = 0.25f, RECOVERY_RESET_GAP = 1, JUMP_CHECK_INTERVAL = 0.2f,
+                JUMP_REACH_TIME = 3;                                           // seconds
+constexpr float PROGRESS_STEP = 1, OFF_TRACK_MARGIN = 4, MIN_JUMP_REACH = 20;  // metres
 
 float GearLimitedTopSpeed(const CarController& truck) {
     const game::Drivetrain& drive = *truck.drivetrain;
-    return drive.maxRPM / (drive.gearRatios.back() * drive.finalDriveRatio) / 60 * 2 * std::numbers::pi_v<float> * truck.allWheels[0]->radius;
+    return drive.maxRPM / (drive.gearRatios.back() * drive.finalDriveRatio) / 60 * 2 * std::numbers::pi_v<float> *
+           truck.allWheels[0]->radius;
 }
 
 // The wheels have weight but no bodies of their own, so a truck falls faster than a stone.
@@ -32,7 +34,8 @@ float FallGravity(const CarController& truck) {
 }
 
 VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refereeLine, const AIDriverTuning& tuning) {
-    const Abilities can{GearLimitedTopSpeed(truck), tuning.cornerGrip, tuning.planAccel, tuning.brakeDecel, tuning.minTurnRadius};
+    const Abilities can{GearLimitedTopSpeed(truck), tuning.cornerGrip, tuning.planAccel, tuning.brakeDecel,
+                        tuning.minTurnRadius};
     const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale, FallGravity(truck)};
     float grip = 0, lock = 1;
     for (const Ref<game::Wheel>& wheel : truck.allWheels) {
@@ -45,7 +48,8 @@ VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refere
 
 }  // namespace
 
-GameAIStateMachine::GameAIStateMachine(CarController& vehicle, RacingLine& racingLine, RacingLine& refereeLine, const AIDriverTuning& tuning)
+GameAIStateMachine::GameAIStateMachine(CarController& vehicle, RacingLine& racingLine, RacingLine& refereeLine,
+                                       const AIDriverTuning& tuning)
     : state(Plan(vehicle, racingLine, refereeLine, tuning)),
       tracker(vehicle.GetTransform().Position(), racingLine),
       traffic(state),
@@ -73,7 +77,9 @@ Outputs GameAIStateMachine::GetOutputs() {
 
 void GameAIStateMachine::Sense() {
     const CarController& truck = state.truck;
-    const auto down = [&](std::size_t wheel) { return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() && truck.allWheels[wheel]->onGroundDown); };
+    const auto down = [&](std::size_t wheel) {
+        return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() && truck.allWheels[wheel]->onGroundDown);
+    };
     state.position = truck.chassis->GetTransform().Position();
     state.forward = truck.chassis->GetTransform().Forward();
     state.previousVelocity = std::exchange(state.currentVelocity, truck.chassis->Velocity());
@@ -105,7 +111,9 @@ void GameAIStateMachine::UpdateJumpLimit() {
     const auto here = std::size_t(state.closestNodeIndex);
     const std::vector<float>& arc = state.plan.arc;
     if (state.now >= nextJumpCheck && state.WheelsDown() > 0 && here + 1 < arc.size()) CheckNextLip();
-    state.jumpSpeedLimit = cappedLip > here ? std::sqrt(lipCap * lipCap + 2 * state.tuning.brakeDecel * (arc[cappedLip] - arc[here])) : kInfinity;
+    state.jumpSpeedLimit = cappedLip > here
+                               ? std::sqrt(lipCap * lipCap + 2 * state.tuning.brakeDecel * (arc[cappedLip] - arc[here]))
+                               : kInfinity;
 }
 
 void GameAIStateMachine::CheckNextLip() {
@@ -114,7 +122,9 @@ void GameAIStateMachine::CheckNextLip() {
     cappedLip = 0;
     nextJumpCheck = state.now + JUMP_CHECK_INTERVAL;
     const auto lip = std::ranges::upper_bound(plan.lips, here);
-    if (lip == plan.lips.end() || plan.arc[*lip] - plan.arc[here] > std::max(JUMP_REACH_TIME * state.Speed(), MIN_JUMP_REACH)) return;
+    if (lip == plan.lips.end() ||
+        plan.arc[*lip] - plan.arc[here] > std::max(JUMP_REACH_TIME * state.Speed(), MIN_JUMP_REACH))
+        return;
 
     const Vec3 heading = state.Speed() > 1 ? state.currentVelocity : state.forward;
     const float lateral = Dot(state.position - plan.planned[here], state.racingLine.Lateral(state.closestNodeIndex));

@@ -18,7 +18,7 @@ public:
 
     // Pedals
     float offGroundThrottle = 0.3f, airThrottle = 0.5f, slipThrottle = 0.6f;
-    float brakeWeight = 1;  // the accelerator wins when it is pressed so many times as far as the brake
+    float brakeWeight = 1;          // the accelerator wins when it is pressed so many times as far as the brake
     float brakePredictTime = 0.3f;  // seconds
     float overspeedBrakeGain = 1, brakingLookAheadMargin = 1.2f;
 
@@ -26,8 +26,8 @@ public:
     float steeringSmoothing = 0.4f;  // share of the way to where he wants it, at each decision
     float steerYawDamping = 0.3f, slideSteerDamping = 0.5f, airSteerScale = 0.3f;
     float lookAheadScale = 1.5f, lookAheadPerSpeed = 0.05f;
-    float aimMaxTurn = 40;  // degrees: he aims no further round a bend
-    float cornerScanTime = 2;  // seconds
+    float aimMaxTurn = 40;                                  // degrees: he aims no further round a bend
+    float cornerScanTime = 2;                               // seconds
     float highSpeedSteerScale = 0.7f, steerFadeSpeed = 30;  // from this speed on
 
     // When he does what: degrees, m/s
@@ -37,12 +37,13 @@ public:
     float slipLimit = 2.5f, driftAlignment = 0.7f, wrongWayAngle = 60;
 
     // Other trucks: metres
-    float avoidTime = 2;  // seconds that he looks ahead
+    float avoidTime = 2;       // seconds that he looks ahead
     float avoidShiftRate = 3;  // m/s sideways
     float avoidRadius = 1.8f, insideBias = 1, defendRange = 12, followGap = 7, sideClearance = 2.8f;
 
     // Patience: seconds
-    float flippedRespawnTime = 0.5f, reverseStuckTime = 4, respawnStuckTime = 2, lostRespawnTime = 2, offTrackRespawnTime = 1;
+    float flippedRespawnTime = 0.5f, reverseStuckTime = 4, respawnStuckTime = 2, lostRespawnTime = 2,
+          offTrackRespawnTime = 1;
     float respawnRollSpeed = 0.5f;  // share of the planned speed that he has after a respawn
 
     static void Describe(engine::Type<AIDriverTuning>&);

@@ -29,7 +29,8 @@ struct Lasting {
 struct CruiseState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        const bool straight = GetUpcomingCornerFactor() <= Tuning.cruiseCornerLimit && AngleToTargetPoint() < Tuning.cruiseMaxAngle;
+        const bool straight =
+            GetUpcomingCornerFactor() <= Tuning.cruiseCornerLimit && AngleToTargetPoint() < Tuning.cruiseMaxAngle;
         return straight && state.WheelsDown() >= 3 ? 1.5f : 0;
     }
 };
@@ -55,7 +56,8 @@ struct CornerSlightState : ControlBase {
 
     float Effort() const { return std::abs(CalculateSteeringInternal(GetDistanceLookAhead())); }
     float LookAheadDot() const {
-        const Vec3 far = state.racingLine.Path().GetPointOnSpline(state.currentProgress + 3 * GetDistanceLookAhead()).closestPoint;
+        const Vec3 far =
+            state.racingLine.Path().GetPointOnSpline(state.currentProgress + 3 * GetDistanceLookAhead()).closestPoint;
         return Alignment(far - state.position, state.forward);
     }
 };
@@ -67,8 +69,10 @@ struct CornerState : CornerSlightState {
     Outputs GetOutputs() override {
         Outputs outputs = ControlBase::GetOutputs();
         const bool isSlow = state.plan.speeds[std::size_t(state.closestNodeIndex)] <= Tuning.driftMaxCornerSpeed;
-        if (isSlow && state.WheelsDown() > 2 && state.Speed() >= 6 && FlatAngle(state.currentVelocity, state.forward) <= Tuning.driftMaxSlip)
-            outputs.rearSteering = std::copysign(Tuning.driftRearSteer, state.previousSteering) * Clamp01((std::abs(state.previousSteering) - 0.3f) * 2);
+        if (isSlow && state.WheelsDown() > 2 && state.Speed() >= 6 &&
+            FlatAngle(state.currentVelocity, state.forward) <= Tuning.driftMaxSlip)
+            outputs.rearSteering = std::copysign(Tuning.driftRearSteer, state.previousSteering) *
+                                   Clamp01((std::abs(state.previousSteering) - 0.3f) * 2);
         return outputs;
     }
 };
@@ -76,7 +80,9 @@ struct CornerState : CornerSlightState {
 struct ClimbBoost : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        return stuckTime.Update(state.Speed() < 2 && GetTerrainInfo().isSteepSlope && state.WheelsDown() > 2, state) > 0.3f ? 1 : 0;
+        return stuckTime.Update(state.Speed() < 2 && GetTerrainInfo().isSteepSlope && state.WheelsDown() > 2, state) > 0.3f
+                   ? 1
+                   : 0;
     }
     Outputs GetOutputs() override { return {CalculateDefaultAcceleration(), 0, CalculateSteering()}; }
     Lasting stuckTime;
@@ -86,14 +92,18 @@ struct ClimbBoost : ControlBase {
 
 struct RearWheelsOffGround : ControlBase {
     using ControlBase::ControlBase;
-    float GetScore() override { return airTime.Update(state.rearWheelsDown <= 1 && state.frontWheelsDown >= 1, state) > 0.5f ? 1 : 0; }
+    float GetScore() override {
+        return airTime.Update(state.rearWheelsDown <= 1 && state.frontWheelsDown >= 1, state) > 0.5f ? 1 : 0;
+    }
     Outputs GetOutputs() override { return {0.95f * CalculateDefaultAcceleration(), 0.5f, CalculateSteering()}; }
     Lasting airTime;
 };
 
 struct FrontWheelsOffGround : ControlBase {
     using ControlBase::ControlBase;
-    float GetScore() override { return airTime.Update(state.frontWheelsDown <= 1 && state.rearWheelsDown >= 1, state) > 0.3f ? 1 : 0; }
+    float GetScore() override {
+        return airTime.Update(state.frontWheelsDown <= 1 && state.rearWheelsDown >= 1, state) > 0.3f ? 1 : 0;
+    }
     Outputs GetOutputs() override {
         return {CalculateDefaultAcceleration() * Lerp(0.7f, 0.3f, airTime.seconds / 0.3f), 0.5f, CalculateSteering()};
     }
@@ -104,7 +114,8 @@ struct AirborneState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override { return airTime.Update(state.WheelsDown() == 0, state) > 0.1f ? 1.5f : 0; }
     Outputs GetOutputs() override {
-        return {state.FlatSpeed() > GetEffectiveTargetSpeed() ? 0 : Tuning.airThrottle, 0, Smoothed(SteeringTarget() * Tuning.airSteerScale)};
+        return {state.FlatSpeed() > GetEffectiveTargetSpeed() ? 0 : Tuning.airThrottle, 0,
+                Smoothed(SteeringTarget() * Tuning.airSteerScale)};
     }
     Lasting airTime;
 };
@@ -123,7 +134,10 @@ struct SlippingState : ControlBase {
     Outputs GetOutputs() override {
         const TerrainInfo terrain = GetTerrainInfo();
         const float toLine = AngleSigned(state.forward, state.closestPointOnLine - state.position) / state.maxSteeringLock;
-        return {Tuning.slipThrottle * (1 - 0.5f * Severity()) * (terrain.isSteepSlope ? 0.8f : terrain.isBanked ? 1.1f : 1),
+        return {Tuning.slipThrottle * (1 - 0.5f * Severity()) *
+                    (terrain.isSteepSlope ? 0.8f
+                     : terrain.isBanked   ? 1.1f
+                                          : 1),
                 slip > 1.5f * Tuning.slipLimit ? 0.2f : 0,
                 (AngleSigned(state.forward, state.currentVelocity) >= 0 ? -0.3f : 0.3f) + std::clamp(toLine, -0.2f, 0.2f)};
     }
@@ -141,7 +155,8 @@ struct LostControlState : ControlBase {
         return twoWheels || AngleToTargetPoint() > 45 ? 1.8f : 0;
     }
     Outputs GetOutputs() override {
-        return {Clamp01(state.ClosestNode().targetSpeed * 5 / 18 - state.Speed()) * 0.6f * Difficulty(), 0.15f, CalculateSteering()};
+        return {Clamp01(state.ClosestNode().targetSpeed * 5 / 18 - state.Speed()) * 0.6f * Difficulty(), 0.15f,
+                CalculateSteering()};
     }
 };
 
@@ -149,7 +164,8 @@ struct WrongWayState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
         away = FlatDistance(state.position, state.closestPointOnLine);
-        angle = AngleSigned(state.forward, away < 8 ? state.ClosestNode().forward : state.closestPointOnLine - state.position);
+        angle =
+            AngleSigned(state.forward, away < 8 ? state.ClosestNode().forward : state.closestPointOnLine - state.position);
         if (correctionTime.Update(away >= 10 || std::abs(angle) >= Tuning.wrongWayAngle, state) == 0 && away < 10) return 0;
         const float turned = InverseLerp(Tuning.wrongWayAngle, 180, std::abs(angle)) * Clamp01(2 * correctionTime.seconds);
         return 2 * std::max(InverseLerp(8, 20, away), turned);
@@ -157,8 +173,11 @@ struct WrongWayState : ControlBase {
     Outputs GetOutputs() override {
         const float turned = std::abs(angle), speed = state.Speed();
         const float wanted = away < 15 && turned < 45 ? 14 : turned > 90 ? 5 : 10;
-        return {.accelerator = speed < wanted ? std::max(0.8f * (wanted - speed) / wanted * Difficulty(), 0.4f) : 0.3f,
-                .brake = speed > (turned > 90 ? 6 : 12) ? 0.4f : 0,
+        return {.accelerator =
+                    speed<wanted ? std::max(0.8f * (wanted - speed) / wanted * Difficulty(), 0.4f) : 0.3f, .brake = speed>(
+                        turned > 90 ? 6 : 12)
+                        ? 0.4f
+                        : 0,
                 .steering = std::clamp(angle / 90, -1.f, 1.f),
                 .handbrake = speed < 4 && turned > 120 ? 1.f : 0};
     }
@@ -190,8 +209,11 @@ struct StuckOnWall : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
         if (state.previousThrottle <= 0 || state.FlatSpeed() >= 1 || state.SinceRespawn() <= 3) return 0;
-        const Vec3 back = state.truck.back->GetTransform().Position(), way = state.truck.front->GetTransform().Position() - back;
-        return Physics::Raycast({back, way}, Length(way), {.layers = _wallLayerMask, .except = &state.truck.GetObject()}) ? 2.1f : 0;
+        const Vec3 back = state.truck.back->GetTransform().Position(),
+                   way = state.truck.front->GetTransform().Position() - back;
+        return Physics::Raycast({back, way}, Length(way), {.layers = _wallLayerMask, .except = &state.truck.GetObject()})
+                   ? 2.1f
+                   : 0;
     }
     Outputs GetOutputs() override { return {.steering = Smoothed(-SteeringTarget()), .respawn = true}; }
     const uint32_t _wallLayerMask = Layers::Mask({"Wall", "Default"});
@@ -257,10 +279,13 @@ struct EndRace : ControlBase {
     Outputs GetOutputs() override {
         const bool rolls = !hasDetectedObstacle && state.now - state.completionTime <= 2;
         hasDetectedObstacle = hasDetectedObstacle || DetectObstacles(state.position + state.forward * 3);
-        return {.accelerator = rolls ? state.previousThrottle : 0, .steering = CalculateSteering(), .handbrake = float(hasDetectedObstacle)};
+        return {.accelerator = rolls ? state.previousThrottle : 0,
+                .steering = CalculateSteering(),
+                .handbrake = float(hasDetectedObstacle)};
     }
     bool DetectObstacles(Vec3 from) const {
-        const auto hit = Physics::Sweep(Volume::Ball(from, 1), state.currentVelocity, 7, {.layers = seen, .except = &state.truck.GetObject()});
+        const auto hit = Physics::Sweep(Volume::Ball(from, 1), state.currentVelocity, 7,
+                                        {.layers = seen, .except = &state.truck.GetObject()});
         if (!hit) return false;
         const float far = FlatDistance(hit->point, from), rise = hit->point.y - from.y;
         const float slope = std::atan2(std::abs(rise), far) / kRadians;
@@ -279,9 +304,9 @@ template <class... State> std::vector<std::unique_ptr<ControlBase>> OneOfEach(co
 }  // namespace
 
 std::vector<std::unique_ptr<ControlBase>> GetStates(const VehicleStateInfo& state) {
-    return OneOfEach<CruiseState, SlippingState, StuckOnWall, RearWheelsOffGround, FrontWheelsOffGround, WrongWayState, FlippedState,
-                     LostControlState, ReverseState, AirborneState, CornerState, CornerSlightState, RespawnState, EndRace,
-                     ApproachingCorner, ClimbBoost>(state);
+    return OneOfEach<CruiseState, SlippingState, StuckOnWall, RearWheelsOffGround, FrontWheelsOffGround, WrongWayState,
+                     FlippedState, LostControlState, ReverseState, AirborneState, CornerState, CornerSlightState,
+                     RespawnState, EndRace, ApproachingCorner, ClimbBoost>(state);
 }
 
 }  // namespace VehicleState

@@ -52,7 +52,8 @@ protected:
     }
 
     static inline int started = 0;
-    const Path folder = std::filesystem::temp_directory_path() / ("backend_" + std::to_string(getpid()) + "_" + std::to_string(started++));
+    const Path folder =
+        std::filesystem::temp_directory_path() / ("backend_" + std::to_string(getpid()) + "_" + std::to_string(started++));
     Server server{.kept = folder / "kept"};
     pid_t process = 0;
     Logged logged;
