@@ -8,15 +8,18 @@
 //! pass cull=off
 #ifdef VERTEX
 out vec2 uv;
+out float light;
 void main() {
     uv = aUv;
+    light = 0.55 * CornerColour().r;
     Place(aPoint, aNormal);
 }
 #else
 in vec2 uv;
+in float light;
 void main() {
     vec4 c = texture(_MainTex, uv + vec2(0.0, 1.0 - (_Frame1Percent >= _Frame2Percent ? _Frame1 : _Frame2)));
     if (c.a < 0.5) discard;
-    outColour = Lit(vec4(c.rgb, 1.0), worldNormal, 0.0);
+    outColour = Lit(vec4(c.rgb * light, 1.0), worldNormal, 0.0);
 }
 #endif

@@ -13,6 +13,9 @@
 //! texture _WheelDustRTA black
 //! texture _WheelDustRTB black
 
+// 1 by day, and next to nothing at night, when the scene's sun stands for the arena's floodlights. The fog tells which it is.
+float Daylight() { return mix(0.05, 1.0, smoothstep(0.0, 0.42, fogColour.g)); }
+
 #ifdef VERTEX
 // The colour of a corner as light: corners hold it as it looks on the screen.
 vec4 CornerColour() {

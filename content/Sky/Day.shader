@@ -1,35 +1,46 @@
-// A clear sky with clouds, round the sun of the scene.
-//! colour _Zenith 0.349 0.537 0.811 1 "Above"
-//! colour _Horizon 0.809 0.875 0.954 1 "At the horizon"
+// A sky with clouds, round the sun of the scene. After dark that sun is the arena's floodlight, and the sky has a glow of
+// its own where the real one went down.
+//! colour _Zenith 0.25 0.46 0.78 1 "Above"
+//! colour _Horizon 0.74 0.84 0.94 1 "At the horizon"
 //! colour _Glow 1 0.81 0.584 1 "Round the sun"
+//! vector _Sunset 0 0 0 0 "Where the sun went down, and how strong its glow is; 0: it is up"
+//! colour _CloudLight 1 0.98 0.95 1 "Clouds in the light"
+//! colour _CloudShade 0.66 0.71 0.80 1 "Clouds in their shade"
 //! float _Clouds 1 range 0 2 "Clouds"
-//! float _Brightness 1 range 0 2 "Brightness"
+//! float _Stars 0 range 0 1 "Stars"
 //! texture _Noise noise
 //! tag queue 1000
 //! pass cull=off test=lessequal write=off
 #ifdef VERTEX
 void main() { PlaceFar(aPoint); }
 #else
+float Star(vec3 d) {
+    vec3 at = d * 90.0, cell = floor(at);
+    float chance = fract(sin(dot(cell, vec3(12.99, 78.23, 37.72))) * 437.585);
+    return smoothstep(0.3, 0.05, distance(at, cell + 0.5)) * smoothstep(0.93, 1.0, chance);
+}
+
 void main() {
     vec3 d = normalize(worldPoint - cameraPoint);
-    float y = max(d.y, 0.0), s = max(dot(d, sunDirection), 0.0);
-    float s2 = s * s, s6 = s2 * s2 * s2, s12 = s6 * s6, s48 = s12 * s12 * s12 * s12;
-    vec3 c = mix(_Horizon.rgb, _Zenith.rgb, pow(y, 0.48)) + _Glow.rgb * (0.30 * s6 * (1.0 - y) + 0.22 * s48);
-    c *= 1.15;
+    bool set = _Sunset.w > 0.0;
+    float y = max(d.y, 0.0), low = 1.0 / (1.0 + 6.0 * y + 14.0 * y * y);
+    float s = set ? 0.5 + 0.5 * dot(d, _Sunset.xyz) : max(dot(d, sunDirection), 0.0);
+    float s2 = s * s, s6 = s2 * s2 * s2, s12 = s6 * s6;
+    vec3 glow = _Glow.rgb * (set ? _Sunset.w * s2 * low : 0.25 * s6 * (1.0 - y) + 0.3 * s12 * s12 * s12);
+    vec3 c = mix(_Zenith.rgb, _Horizon.rgb, low) + glow;
+    if (_Stars > 0.0) c += _Stars * Star(d) * (1.0 - low);
+
+    vec2 at = d.xz / (y + 0.16) * 0.05 + time * 0.0006;
+    float n = texture(_Noise, at).r * 0.68 + texture(_Noise, at * 3.1 + 0.3).r * 0.32;
 #if SHADING > 0
-    if (d.y > 0.01 && _Clouds > 0.0) {
-        vec2 at = d.xz / (d.y + 0.12) * 0.055 + time * 0.0006;
-        float n = texture(_Noise, at).r * 0.62 + texture(_Noise, at * 2.7 + 0.3).r * 0.28 + texture(_Noise, at * 7.1).r * 0.10;
-        float cover = smoothstep(0.50, 0.72, n + (_Clouds - 1.0) * 0.2) * smoothstep(0.01, 0.16, d.y);
-        float lit = 1.0 - 0.55 * smoothstep(0.55, 0.9, n);
-        vec3 cloud = mix(vec3(0.62, 0.68, 0.78), vec3(1.35, 1.28, 1.18), lit) + vec3(1.0, 0.7, 0.4) * pow(s, 10.0) * 0.6;
-        c = mix(c, cloud, cover * 0.85);
-    }
+    n += (texture(_Noise, at * 8.3).r - 0.5) * 0.12;
 #endif
+    n += (_Clouds - 1.0) * 0.2;
+    vec3 cloud = mix(1.3 * _CloudLight.rgb, _CloudShade.rgb, smoothstep(0.56, 0.8, n)) + glow;
+    c = mix(c, cloud, 0.9 * smoothstep(0.52, 0.64, n) * smoothstep(0.01, 0.14, y));
 #ifndef FOR_REFLECTIONS
-    c += vec3(14.0, 12.0, 9.0) * smoothstep(0.99955, 0.99985, s);
+    if (!set) c += vec3(14.0, 12.0, 9.0) * smoothstep(0.99955, 0.99985, s);
 #endif
-    c = mix(fogColour, c, smoothstep(-0.02, 0.06, d.y));
-    outColour = vec4(Tone(c * _Brightness), 1.0);
+    outColour = vec4(Tone(mix(fogColour, c, smoothstep(-0.02, 0.05, d.y))), 1.0);
 }
 #endif

@@ -78,7 +78,7 @@ TEST_F(MakersTest, SaysWhichLineIsWrong) {
         {"a.truck", "truck\n  block\n    side 0,0 1,0 1,1\n  wings 3", 4},
         {"a.chassis", "chassis\n  wings 3", 2},
         {"a.level", "level\n  theme field", 1},
-        {"a.level", "level\n  theme field\n  lane u 5 5\n  lake 0,0", 4},
+        {"a.level", "level\n  theme field\n  lane u 5 5 5\n  lake 0,0\n  start 0,0\n  lineup 0,0", 4},
         {"a.picture", "picture 0,4", 1},
         {"a.picture", "picture 8,8\n  path \"M3 x\" #ffffff", 2},
     };

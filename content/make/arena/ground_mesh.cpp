@@ -1,6 +1,7 @@
 #include "content/make/arena/ground_mesh.h"
 
 #include <algorithm>
+#include <map>
 
 #include "content/make/arena/unroll.h"
 #include "content/make/noise.h"
@@ -11,7 +12,7 @@ namespace game::make {
 namespace {
 
 constexpr int kCells = Terrain::kCells, kSide = kCells + 1;
-constexpr float kInside = 0.022f, kOutside = 0.35f;  // metres that the mesh may lie off the ground
+constexpr float kInside = 0.022f, kOutside = 0.6f;  // metres that the mesh may lie off the ground
 
 struct Corner {
     int x, z;
@@ -66,7 +67,7 @@ private:
         const float height = std::fabs((p.height + q.height) / 2 - m.height);
         if (!Inside(middle)) return height / kOutside;
         const float colour = std::fabs((p.dirt + q.dirt) / 2 - m.dirt) + std::fabs((p.trodden + q.trodden) / 2 - m.trodden);
-        return std::max(height / kInside, colour / 0.42f);
+        return std::max({height / kInside, colour / 0.36f, std::fabs((p.paint + q.paint) / 2 - m.paint) / 0.12f});
     }
 
     void Cut(Corner a, Corner b, Corner c) {
@@ -92,7 +93,8 @@ private:
         mesh.normals.push_back(Normalise(engine::Vec3{height(c.x - 1, c.z) - height(c.x + 1, c.z), 2 * t_.Cell(),
                                                       height(c.x, c.z - 1) - height(c.x, c.z + 1)}));
         mesh.uv.push_back(unrolled_.At(c.x, c.z));
-        mesh.colours.push_back(engine::Colour32(engine::Colour{spot.dirt, spot.gravel, spot.trodden}));
+        mesh.colours.push_back(
+            engine::Colour32(engine::Colour{spot.dirt, spot.gravel, spot.trodden, 0.5f + 0.5f * spot.paint}));
         return uint32_t(index);
     }
 
@@ -106,5 +108,34 @@ private:
 }  // namespace
 
 GroundMesh MakeGround(const Terrain& terrain) { return Halver(terrain).Run(); }
+
+std::vector<engine::MeshData> Tiles(const engine::MeshData& ground, float size) {
+    struct Tile {
+        engine::MeshData mesh;
+        std::map<uint32_t, uint32_t> corners;  // by their place in the ground
+    };
+    std::map<std::pair<int, int>, Tile> tiles;
+    for (std::size_t i = 0; i < ground.indices.size(); i += 3) {
+        const std::span<const uint32_t> triangle(&ground.indices[i], 3);
+        const engine::Vec3 at =
+            (ground.points[triangle[0]] + ground.points[triangle[1]] + ground.points[triangle[2]]) / (3 * size);
+        auto& [mesh, corners] = tiles[{int(std::floor(at.x)), int(std::floor(at.z))}];
+        for (const uint32_t corner : triangle) {
+            const auto [known, isNew] = corners.try_emplace(corner, uint32_t(mesh.points.size()));
+            mesh.indices.push_back(known->second);
+            if (!isNew) continue;
+            mesh.points.push_back(ground.points[corner]);
+            mesh.normals.push_back(ground.normals[corner]);
+            mesh.uv.push_back(ground.uv[corner]);
+            mesh.colours.push_back(ground.colours[corner]);
+        }
+    }
+    std::vector<engine::MeshData> meshes;
+    for (auto& [place, tile] : tiles) {
+        tile.mesh.box = engine::Bounds::Around(tile.mesh.points);
+        meshes.push_back(std::move(tile.mesh));
+    }
+    return meshes;
+}
 
 }  // namespace game::make

@@ -12,4 +12,7 @@ struct GroundMesh {
 };
 GroundMesh MakeGround(const Terrain&);
 
+// The same triangles in squares of this size, so that a camera, or a shadow, needs only some of them.
+std::vector<engine::MeshData> Tiles(const engine::MeshData& ground, float size);
+
 }  // namespace game::make

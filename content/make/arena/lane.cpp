@@ -57,12 +57,17 @@ float LengthOf(const std::vector<Vec2>& line) {
 
 }  // namespace
 
-Lane::Lane(std::string_view shape, const std::vector<float>& seconds, float pace) {
+Lane::Lane(const engine::Node& recipe) {
+    const engine::Vec3 pace = recipe.Get("pace", engine::Vec3::One());
     float time = 0;
-    for (const float s : seconds) gates_.push_back(kRunIn + pace * Reach(time += s));
-    const float wanted = std::ceil((gates_.empty() ? 200 : gates_.back()) + kRunOut);
+    for (const float share : {pace.x, pace.y, pace.z}) {
+        time += recipe.At<float>(gates_.size() + 1);
+        gates_.push_back(kRunIn + share * Reach(time));
+    }
+    // A slow lane only gets a longer way out: what stands around it keeps its place.
+    const float wanted = std::ceil(std::max(kRunIn + Reach(time) + kRunOut, gates_.back() + kRunOut / 2));
 
-    std::vector<Vec2> line = Smooth(Corners(shape));
+    std::vector<Vec2> line = Smooth(Corners(recipe.At<std::string>(0)));
     const float scale = wanted / LengthOf(line);
     for (Vec2& p : line) p *= scale;
     float left = 0;  // to the next point

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <string_view>
 #include <vector>
 
+#include "engine/assets/node.h"
 #include "engine/core/maths.h"
 
 namespace game::make {
@@ -14,10 +14,12 @@ using engine::Vec2;
 class Lane {
 public:
     static constexpr float kWidth = 19;    // metres
+    static constexpr float kStart = 6;     // where trucks stand
     static constexpr float kTruck = 4.5f;  // how far off the middle each truck keeps
 
-    // Shapes: straight, j, u, s, oval, eight. `seconds`: from gate to gate. `pace` stretches it.
-    Lane(std::string_view shape, const std::vector<float>& seconds, float pace);
+    // Of a level's line `lane u 7 7 4 pace=1,0.96,0.9`: its shape, which is straight, j, u, s, oval or eight, and the
+    // seconds from gate to gate. The pace moves each gate from where a truck would be on a flat straight.
+    explicit Lane(const engine::Node& line);
 
     struct Place {
         Vec2 at, forward;

@@ -1,77 +1,171 @@
 #include "content/make/arena/stands.h"
 
+#include "content/make/arena/site.h"
 #include "content/make/noise.h"
+#include "content/make/paint/paint.h"
 
 namespace game::make {
 namespace {
 
-constexpr float kDeep = 0.86f, kHigh = 0.44f;  // of a step
-constexpr float kFront = 1.9f;                 // the wall before the first row
+constexpr float kDeep = 0.86f, kHigh = 0.56f;  // of a step
+constexpr float kFront = 3.6f;                 // the wall before the first row, which looks over the barriers
 constexpr float kStrip = 16, kPerson = 1.58f;  // metres that the picture of the crowd covers
-constexpr float kAisle = 1.3f;                 // between blocks of seats
-constexpr Colour kConcrete{0.56f, 0.56f, 0.55f, 0.15f}, kSteel{0.8f, 0.81f, 0.83f, 0.6f};
+constexpr float kHidden = 0.25f;               // share of a person that the row before him covers
+constexpr float kAisle = 1.1f;                 // between blocks of seats
+constexpr float kBoard = 1.8f;                 // high
+constexpr int kSigns = 16;                     // in their picture
+constexpr Colour kConcrete{0.5f, 0.5f, 0.5f, 0.15f}, kSeats{0.13f, 0.14f, 0.18f, 0.1f}, kDark{0.16f, 0.17f, 0.21f, 0.3f},
+    kSteel{0.72f, 0.73f, 0.76f, 0.6f};
 
-// A part of a row, between two aisles. The lowest strip of the picture is shown: shaders move on to the others.
-void AddPeople(float from, float to, float y, float z, float start, Builder& crowd) {
-    const auto corner = [&](float x, float up) {
-        return crowd.Corner({x, y + up * kPerson, z}, {0, 0.5f, 0.87f}, {start - (x - from) / kStrip, up * 0.1f});
-    };
-    const uint32_t first = corner(to, 0);
-    corner(to, 1), corner(from, 1), corner(from, 0);
-    crowd.Quad(first, first + 1, first + 2, first + 3);
-}
+// Its first row lies so far back and up from the stations.
+struct Tier {
+    Vec2 first;
+    int rows;
+    float light;  // that reaches its last row
+    Vec2 Row(int row) const { return first + Vec2{kDeep, kHigh} * float(row); }
+};
 
-void AddRoof(const Stand& stand, float back, float top, Builder& b) {
-    const float height = top + 6.5f, half = stand.length / 2;
-    b.colour = kSteel;
-    b.Face({half, height - 1.2f, -back - 1}, {half, height + 0.6f, 3}, {-half, height + 0.6f, 3},
-           {-half, height - 1.2f, -back - 1});
-    b.colour = {0.34f, 0.36f, 0.4f, 0.3f};
-    b.Face({-half, height - 1.35f, -back - 1}, {-half, height + 0.45f, 3}, {half, height + 0.45f, 3},
-           {half, height - 1.35f, -back - 1});
-    b.colour = {0.75f, 0.1f, 0.08f, 0.6f};
-    b.Box({0, height + 0.45f, 3.05f}, {half, 0.5f, 0.1f});
-    b.colour = kSteel;
-    const int posts = std::max(2, int(stand.length / 14));
-    for (int i = 0; i <= posts; i++) {
-        const float x = -half + stand.length * float(i) / float(posts);
-        const Vec3 mast[] = {{x, 0, -back - 0.8f}, {x, height + 3.5f, -back - 0.8f}};
-        const Vec3 stay[] = {{x, height + 3.4f, -back - 0.8f}, {x, height + 0.7f, 2.6f}};
-        b.Tube(mast, 0.2f, 6);
-        b.Tube(stay, 0.06f, 4);
+// The seats between two stations.
+class Block {
+public:
+    Block(const Stand& stand, std::size_t number, Builder& steps, Builder& crowd)
+        : stand_(stand),
+          number_(int(number)),
+          left_(stand.stations[number]),
+          right_(stand.stations[number + 1]),
+          b_(steps),
+          crowd_(crowd) {}
+
+    void Build() {
+        const Tier lower{{0, kFront}, stand_.rows, stand_.upperRows ? 0.55f : 0.9f};
+        Band({0, -3}, {0, kFront - kBoard}, kDark);
+        AddTier(lower);
+        Vec2 top = lower.Row(lower.rows);
+        if (stand_.upperRows) {
+            const Tier upper{top + Vec2{-3, 5}, stand_.upperRows, 0.45f};
+            Band(top, top + Vec2{0, 3.2f}, kSeats);
+            Band(top + Vec2{0, 3.2f}, upper.first - Vec2{0, kBoard}, kDark);
+            AddTier(upper);
+            top = upper.Row(upper.rows);
+        }
+        Band(top, top + Vec2{0, 1.6f}, stand_.first);
+        Band(top + Vec2{0.05f, 1.6f}, {top.x + 0.05f, -3}, kConcrete);
+        if (stand_.upperRows) AddRoof(top);
+        else BuildFlag(left_.At(top.x, top.y), 6.5f, number_ & 1 ? stand_.first : stand_.second, b_);
+        if (number_ == 0) AddEnd(left_, top);
+        if (std::size_t(number_) + 2 == stand_.stations.size()) AddEnd(right_, top);
     }
-}
+
+private:
+    // From one line along the block to another: back, up.
+    void Band(Vec2 from, Vec2 to, Colour colour) {
+        b_.colour = colour;
+        b_.Face(left_.At(from.x, from.y), left_.At(to.x, to.y), right_.At(to.x, to.y), right_.At(from.x, from.y));
+    }
+
+    void AddTier(const Tier& tier) {
+        const Vec2 first = tier.first, last = tier.Row(tier.rows);
+        const Vec3 from = left_.At(first.x, first.y - kBoard), to = right_.At(first.x, first.y - kBoard);
+        if (Distance(from, to) > 5 * kBoard) BuildBoard(from, to, kBoard, Dice(number_, int(first.y), stand_.seed), b_);
+        else Band(first - Vec2{0, kBoard}, first, stand_.first);
+        Band(first, last, kSeats);
+
+        const Vec3 wide = Normalise(to - from) * kAisle;
+        const Vec3 foot = left_.At(first.x, first.y + 0.4f), head = left_.At(last.x, last.y + 0.4f);
+        b_.colour = kConcrete;
+        b_.Face(foot, head, head + wide, foot + wide);
+        for (int row = 0; row < tier.rows; row++) {
+            const Vec2 seat = tier.Row(row) + Vec2{0.1f, 0};
+            crowd_.colour = Shaded(Colour::White(), engine::Lerp(1, tier.light, float(row) / float(tier.rows)));
+            AddPeople(left_.At(seat.x, seat.y) + wide, right_.At(seat.x, seat.y), Dice(row, number_, stand_.seed));
+        }
+    }
+
+    // The lowest strip of the picture is shown: the shader moves on to the others. They lean back, to be seen
+    // from above too, and are lit from there wherever they look.
+    void AddPeople(Vec3 from, Vec3 to, float start) {
+        const auto corner = [&](Vec3 at, float up) {
+            return crowd_.Corner(at + (Vec3::Up() - left_.inwards * 0.35f) * (up * kPerson),
+                                 Vec3::Up() + left_.inwards * 0.25f, {start + Distance(at, from) / kStrip, up * 0.099f});
+        };
+        const uint32_t first = corner(from, kHidden);
+        corner(from, 1), corner(to, 1), corner(to, kHidden);
+        crowd_.Quad(first, first + 1, first + 2, first + 3);
+    }
+
+    void AddRoof(Vec2 top) {
+        const Vec2 back = top + Vec2{0, 4}, front{top.x - 15, top.y + 6.5f};
+        Band(front + Vec2{0, 0.1f}, back + Vec2{0, 0.1f}, kSteel);
+        Band(back, front, number_ & 1 ? Colour{0.85f, 0.85f, 0.85f, 0} : Shaded(stand_.first, 1.2f));
+        Band(front - Vec2{0, 0.5f}, front + Vec2{0, 0.8f}, stand_.first);
+        b_.colour = kSteel;
+        const Vec3 truss[] = {left_.At(top.x, top.y), left_.At(back.x, back.y - 1.5f),
+                              left_.At(front.x + 1, front.y - 0.4f)};
+        b_.Tube(truss, 0.22f, 3);
+        BuildFlag(left_.At(front.x + 0.5f, front.y), 5.5f, number_ & 1 ? stand_.first : stand_.second, b_);
+
+        b_.BeginPart(kProps + "lamp");
+        b_.colour = {1, 0.96f, 0.85f, 1};
+        const Vec3 from = left_.At(front.x + 0.1f, front.y - 0.6f), to = right_.At(front.x + 0.1f, front.y - 0.6f);
+        const Vec3 down = Vec3::Up() * -0.7f - left_.inwards * 0.4f;
+        for (const float at : {0.2f, 0.45f, 0.7f}) {
+            const Vec3 a = Lerp(from, to, at), b = Lerp(from, to, at + 0.1f);
+            b_.Face(a + down, a, b, b + down);
+        }
+        b_.BeginPart("");
+    }
+
+    void AddEnd(const Station& end, Vec2 top) {
+        b_.colour = kConcrete;
+        const Vec3 foot = end.At(0, -3), front = end.At(0, kFront), head = end.At(top.x, top.y + 1.6f),
+                   heel = end.At(top.x, -3);
+        b_.Face(foot, front, head, heel);
+        b_.Face(heel, head, front, foot);
+    }
+
+    const Stand& stand_;
+    int number_;
+    const Station &left_, &right_;
+    Builder &b_, &crowd_;
+};
 
 }  // namespace
 
-void BuildStand(const Stand& stand, Builder& b, Builder& crowd) {
-    const float half = stand.length / 2, back = float(stand.rows) * kDeep;
-    for (int row = 0; row < stand.rows; row++) {
-        const float y = kFront + float(row) * kHigh, z = -float(row) * kDeep;
-        b.colour = row ? kConcrete : Colour{0.2f, 0.22f, 0.26f, 0.3f};
-        const float low = row ? y - kHigh : -3;  // the front wall stands in the earth
-        b.Face({half, low, z}, {half, y, z}, {-half, y, z}, {-half, low, z});
-        b.colour = kConcrete * 1.1f;
-        b.Face({half, y, z}, {half, y, z - kDeep}, {-half, y, z - kDeep}, {-half, y, z});
-    }
-    b.colour = kConcrete * 0.8f;
-    const float top = kFront + float(stand.rows - 1) * kHigh;
-    b.Face({-half, -3, -back}, {-half, top + 1, -back}, {half, top + 1, -back}, {half, -3, -back});
-    for (const float side : {-1.f, 1.f}) {
-        const float x = side * half;
-        const Vec3 foot{x, -3, 0}, front{x, kFront, 0}, rear{x, top + 1, -back}, heel{x, -3, -back};
-        if (side > 0) b.Face(foot, heel, rear, front);
-        else b.Face(foot, front, rear, heel);
-    }
+void BuildStand(const Stand& stand, Builder& steps, Builder& crowd) {
+    for (std::size_t i = 0; i + 1 < stand.stations.size(); i++) Block(stand, i, steps, crowd).Build();
+}
 
-    const int blocks = std::max(1, int(stand.length / 15));
-    const float block = stand.length / float(blocks);
-    for (int row = 0; row < stand.rows; row++)
-        for (int i = 0; i < blocks; i++) {
-            const float from = -half + block * float(i) + kAisle / 2, y = kFront + float(row) * kHigh;
-            AddPeople(from, from + block - kAisle, y, -float(row) * kDeep - 0.5f, Dice(row, i, stand.seed), crowd);
-        }
-    if (stand.roofed) AddRoof(stand, back, top, b);
+void BuildBoard(Vec3 left, Vec3 right, float height, float chance, Builder& b) {
+    const Vec3 up = Vec3::Up() * height,
+               normal = Normalise(Cross(up, right - left)) * 0.6f + Vec3::Up();  // lit on all sides
+    const float sign = std::floor(chance * kSigns);
+    b.BeginPart(kProps + "signs");
+    b.colour = Colour::White().WithAlpha(0.3f);
+    const auto corner = [&](Vec3 at, float u, float v) { return b.Corner(at, normal, {u, (sign + v) / kSigns}); };
+    const uint32_t first = corner(left, 0, 0.03f);
+    corner(left + up, 0, 0.97f), corner(right + up, 1, 0.97f), corner(right, 1, 0.03f);
+    b.Quad(first, first + 1, first + 2, first + 3);
+    b.BeginPart("");
+}
+
+// The first texture place of a corner says how far the wind moves it.
+void BuildFlag(Vec3 foot, float height, Colour colour, Builder& b) {
+    constexpr Vec3 kWind{0.8f, 0, 0.6f};
+    const Vec3 pole[] = {foot, foot + Vec3::Up() * height};
+    b.colour = kSteel;
+    b.Tube(pole, 0.06f, 3);
+    b.colour = colour;
+    const float high = 0.26f * height;
+    uint32_t before = 0;
+    for (int i = 0; i <= 3; i++) {
+        const float out = float(i) / 3;
+        const Vec3 middle = pole[1] + kWind * (1.9f * high * out) - Vec3::Up() * (high * (0.5f + 0.15f * out * out));
+        const Vec3 half = Vec3::Up() * (high / 2 * (1 - 0.55f * out));
+        const uint32_t low = b.Corner(middle - half, Vec3::Up(), {out * high, 0});
+        b.Corner(middle + half, Vec3::Up(), {out * high, 0});
+        if (i > 0) b.Quad(before, before + 1, low + 1, low), b.Quad(low, low + 1, before + 1, before);
+        before = low;
+    }
 }
 
 }  // namespace game::make

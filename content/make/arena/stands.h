@@ -1,16 +1,31 @@
 #pragma once
 
+#include <span>
+
 #include "content/make/parts/builder.h"
 
 namespace game::make {
 
-// Seats on steps, and who sits there. They look along z; the lowest step begins at the origin.
+// Where a stand begins, ends, or has an aisle.
+struct Station {
+    Vec3 foot;     // of the front wall
+    Vec3 inwards;  // where the people look
+    Vec3 At(float back, float up) const { return foot - inwards * back + Vec3::Up() * up; }
+};
+
+// Seats on steps, and who sits there. Its stations follow each other from the left to the right, as the arena sees them.
 struct Stand {
-    float length = 60;  // along x
-    int rows = 10;
-    bool roofed = false;
+    std::span<const Station> stations;
+    int rows = 10, upperRows = 0;  // an upper tier has a roof
+    Colour first, second;          // of roof, rails and flags
     int seed = 1;
 };
 void BuildStand(const Stand&, Builder& steps, Builder& crowd);
+
+// A sponsor's board, which reads from `left` to `right`: these are its lower corners. `chance`, 0 to 1, says whose.
+void BuildBoard(Vec3 left, Vec3 right, float height, float chance, Builder&);
+
+// On a pole; the wind moves it.
+void BuildFlag(Vec3 foot, float height, Colour, Builder&);
 
 }  // namespace game::make

@@ -11,16 +11,16 @@ namespace {
 constexpr float kAround = 110;     // metres of land beside the arena
 constexpr float kShoulder = 16;    // how far from the lane's middle it shapes the ground
 constexpr float kSteepest = 1.1f;  // metres a metre: earth that is steeper slides down
-constexpr float kBank = 2.4f;      // the earth at the arena's edge, which carries the barriers
 
 }  // namespace
 
-Terrain::Terrain(const Lane& lane, Vec2 inside, int seed, float hills)
+Terrain::Terrain(const Lane& lane, Vec2 inside, int seed, float hills, bool seaInTheSouth)
     : lane_(lane),
       inside_(inside),
       seed_(seed),
       hills_(hills),
-      cell_(std::max(0.5f, 2 * (std::max(inside.x, inside.y) + kAround) / kCells)) {}
+      cell_(std::max(0.5f, 2 * (std::max(inside.x, inside.y) + kAround) / kCells)),
+      sea_(seaInTheSouth) {}
 
 bool Terrain::Add(const Node& line) {
     const auto forward = [&] {
@@ -50,9 +50,38 @@ bool Terrain::Add(const Node& line) {
     return true;
 }
 
-float Terrain::Relief::HeightAt(Vec2 p) const {
+void Terrain::Darken(Vec2 at, Vec2 forward, Vec2 size) { darkened_.push_back({Form::Table, at, forward, size / 2, 0}); }
+
+void Terrain::Flatten(Vec2 at, Vec2 forward, Vec2 size) { flattened_.push_back({Form::Table, at, forward, size / 2, 0}); }
+
+Vec2 Terrain::Relief::Within(Vec2 p) const {
     const Vec2 off = p - at;
-    const float a = Dot(off, forward) / half.y, c = std::fabs(off.x * forward.y - off.y * forward.x) / half.x;
+    return {std::fabs(off.x * forward.y - off.y * forward.x) / half.x, Dot(off, forward) / half.y};
+}
+
+float Terrain::Relief::Depth(Vec2 p) const {
+    const auto [c, a] = Within(p);
+    return std::min((1 - c) * half.x, (1 - std::fabs(a)) * half.y);
+}
+
+// What a driver must see from afar: the faces that launch him.
+float Terrain::Relief::IntoPaint(Vec2 p) const {
+    const auto [c, a] = Within(p);
+    const auto between = [&](float from, float value, float to) { return std::min(value - from, to - value) * half.y; };
+    const float fromSide = (0.84f - c) * half.x;
+    switch (form) {
+        case Form::Hump: return height > 1.2f ? std::min(fromSide, between(-0.55f, a, -0.1f)) : -1;
+        case Form::Table: return std::min(fromSide, between(0.52f, std::fabs(a), 0.84f));
+        case Form::Kicker: return std::min(fromSide, between(0, a, 0.84f));
+        case Form::Pyramid: return between(0.26f, std::max(std::fabs(a), c), 0.56f);
+        case Form::Wall: return std::min(fromSide, between(0.25f, a, 0.8f));
+        case Form::Mound: return -1;
+    }
+    return -1;
+}
+
+float Terrain::Relief::HeightAt(Vec2 p) const {
+    const auto [c, a] = Within(p);
     if (std::fabs(a) >= 1.3f || c >= 1.5f) return 0;
     const float sides = Step(1.28f, 0.96f, c);
     switch (form) {
@@ -103,13 +132,21 @@ Terrain::Spot Terrain::Sample(int x, int z) const {
     if (beside < kShoulder) spot.height += bank * Step(3, 12, outwards) * Step(16, 12.5f, outwards);
 
     float relief = 0;
-    for (const Relief& r : reliefs_) relief = std::max(relief, r.HeightAt(p));
+    for (const Relief& r : reliefs_) {
+        const float height = r.HeightAt(p);
+        if (height <= relief) continue;
+        relief = height;
+        spot.paint = Clamp01(0.5f + 0.6f * r.IntoPaint(p)) * (r.form == Form::Kicker || r.form == Form::Hump ? -1.f : 1.f);
+    }
     spot.height += relief;
+    for (const Relief& flat : flattened_) spot.height *= Step(0, -5, flat.Depth(p));
 
     // A wall of earth around the arena, and the land behind it.
     const float out = std::max(std::fabs(p.x) - inside_.x, std::fabs(p.y) - inside_.y);
     spot.height += kBank * Step(-6, -0.5f, out);
-    const float land = Step(30, 100, out) * hills_;
+    const float sunk = sea_ ? Step(20, 55, -p.y - inside_.y + 14 * Bumps(p * 0.02f, seed, 2)) : 0;
+    const float land = Step(30, 100, out) * hills_ * (sea_ ? Step(-inside_.y, 0, p.y) : 1);
+    spot.height -= 6 * sunk;
     spot.height +=
         land * (0.4f + 1.2f * Bumps(p * 0.016f, seed + 3, 3)) + Step(2, 9, out) * (0.9f * Bumps(p * 0.05f, seed, 2) - 2);
 
@@ -119,8 +156,9 @@ Terrain::Spot Terrain::Sample(int x, int z) const {
     const float edge = Step(2.2f, 0, std::fabs(beside - Lane::kWidth / 2));
     spot.gravel = Clamp01(std::max(0.8f * edge, 0.7f * Step(0.6f, 0.8f, Bumps(p * 0.11f, seed + 5, 3))) * (0.5f + grain));
     const float wheel = std::min(std::fabs(beside - Lane::kTruck - 1.35f), std::fabs(beside - Lane::kTruck + 1.35f));
-    spot.trodden =
-        Clamp01(onLane * 0.75f * Step(0.8f, 0.25f, wheel) * (0.5f + 0.9f * grain) + 0.25f * Step(0.65f, 0.8f, patches));
+    spot.trodden = onLane * 0.45f * Step(0.8f, 0.25f, wheel) * (0.5f + 0.9f * grain) +
+                   0.45f * Step(0.35f, 0.75f, Bumps(p * 0.045f, seed + 2, 2));
+    for (const Relief& dark : darkened_) spot.trodden += Step(-0.9f, 0.2f, dark.Depth(p));
     spot.height -= 0.05f * onLane * Step(0.8f, 0.25f, wheel);
     return spot;
 }
@@ -134,6 +172,20 @@ void Terrain::Finish() {
     });
     Slide();
     WearOff();
+    ShadeHollows();
+}
+
+// Less of the sky reaches the foot of a slope, and water gathers there.
+void Terrain::ShadeHollows() {
+    constexpr int kReach = 6;  // cells
+    for (int z = kReach; z <= kCells - kReach; z++)
+        for (int x = kReach; x <= kCells - kReach; x++) {
+            const float around =
+                (At(x - kReach, z).height + At(x + kReach, z).height + At(x, z - kReach).height + At(x, z + kReach).height) /
+                4;
+            Spot& spot = spots_[std::size_t(z) * (kCells + 1) + x];
+            spot.trodden = Clamp01(spot.trodden + std::min(0.9f * (around - spot.height), 0.5f));
+        }
 }
 
 // What slides down lies at the foot of a slope, so edges stay where they are.
@@ -174,7 +226,7 @@ Terrain::Spot Terrain::At(Vec2 p) const {
     const auto mix = [&](float Spot::* value) {
         return (a.*value * (1 - u) + b.*value * u) * (1 - v) + (c.*value * (1 - u) + d.*value * u) * v;
     };
-    return {mix(&Spot::height), mix(&Spot::dirt), mix(&Spot::gravel), mix(&Spot::trodden)};
+    return {mix(&Spot::height), mix(&Spot::dirt), mix(&Spot::gravel), mix(&Spot::trodden), mix(&Spot::paint)};
 }
 
 }  // namespace game::make

@@ -16,10 +16,13 @@ public:
         float height = 0;
         // Shares of the theme's second and third layer, and how trodden it is.
         float dirt = 0, gravel = 0, trodden = 0;
+        float paint = 0;  // beyond 0.5 the arena's first colour is sprayed on, below -0.5 its second
     };
+    static constexpr float kBank = 2.4f;  // metres: the earth at the arena's edge, which carries the barriers
+    static constexpr float kSea = -1.5f;
 
     // `inside`: half the size of the arena. Around it the land goes on; `hills` tells how high.
-    Terrain(const Lane&, Vec2 inside, int seed, float hills);
+    Terrain(const Lane&, Vec2 inside, int seed, float hills, bool seaInTheSouth);
 
     // Of lines such as:
     //     jump 0.3 height=2.4 length=16            across the lane, at a share of its length
@@ -27,6 +30,10 @@ public:
     //     table 0,0 turn=90 size=16,36 height=4.5  flat on top; also: kicker, mound, pyramid, wall
     // False: the line is none of these.
     bool Add(const Node& line);
+
+    // Under something that stands there. Its size is across, along.
+    void Darken(Vec2 at, Vec2 forward, Vec2 size);
+    void Flatten(Vec2 at, Vec2 forward, Vec2 size);
 
     // All heights that are asked for must lie on this grid, once it is made.
     void Finish();
@@ -47,7 +54,10 @@ private:
         Vec2 half;  // across, along
         float height;
 
+        Vec2 Within(Vec2) const;  // across, unsigned, and along: 1 at its edges
+        float Depth(Vec2) const;  // metres from its edges; negative outside
         float HeightAt(Vec2) const;
+        float IntoPaint(Vec2) const;  // metres from the rim of what is painted; negative outside
     };
     struct Track {  // what the lane means for a place
         float aside = 1e9f, along = 0, bend = 0;
@@ -56,13 +66,15 @@ private:
     void StampLane();
     void Slide();
     void WearOff();
+    void ShadeHollows();
     Spot Sample(int x, int z) const;
 
     const Lane& lane_;
     Vec2 inside_;
     int seed_;
     float hills_, cell_;
-    std::vector<Relief> reliefs_;
+    bool sea_;
+    std::vector<Relief> reliefs_, darkened_, flattened_;
     std::vector<Track> tracks_;
     std::vector<Spot> spots_;
 };

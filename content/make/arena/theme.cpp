@@ -1,183 +1,35 @@
 #include "content/make/arena/theme.h"
 
-#include <algorithm>
-#include <iterator>
-#include <string>
-
-#include "engine/core/error.h"
+#include "content/make/recipe.h"
 
 namespace game::make {
-namespace {
 
-constexpr Theme kThemes[] = {
-    {.name = "stadium",
-     .floor = {"dirt", "clay", "gravel"},
-     .land = {"concrete", "concrete", "gravel"},
-     .hills = 3,
-     .stands = 4,
-     .rows = 20,
-     .roofs = true,
-     .scenery = {"", ""},
-     .plants = 0,
-     .sun = {38, 215},
-     .sunColour = "#ffe9cf",
-     .sunlight = 1,
-     .sky = "clear",
-     .shade = "#adc8f6,#9ea6b5,#736352",
-     .fog = "#bbd0ec",
-     .sight = 1400},
-    {.name = "field",
-     .floor = {"grass", "dirt", "gravel"},
-     .land = {"grass", "grass", "gravel"},
-     .hills = 13,
-     .stands = 2,
-     .rows = 9,
-     .roofs = false,
-     .scenery = {"tree", "pine"},
-     .plants = 150,
-     .sun = {33, 225},
-     .sunColour = "#ffe4bd",
-     .sunlight = 1,
-     .sky = "clear",
-     .shade = "#adc8f6,#9ea6b5,#736352",
-     .fog = "#bbd0ec",
-     .sight = 900},
-    {.name = "desert",
-     .floor = {"sand", "dried_earth", "gravel"},
-     .land = {"sand", "sand", "gravel"},
-     .hills = 26,
-     .stands = 1,
-     .rows = 7,
-     .roofs = false,
-     .scenery = {"cactus", "rock"},
-     .plants = 170,
-     .sun = {27, 240},
-     .sunColour = "#ffd5a1",
-     .sunlight = 1.1f,
-     .sky = "warm",
-     .shade = "#b4bfdc,#ab9f98,#846a50",
-     .fog = "#e6cfb0",
-     .sight = 800},
-    {.name = "snow",
-     .floor = {"snow", "gravel", "snow"},
-     .land = {"snow", "snow", "gravel"},
-     .hills = 30,
-     .stands = 1,
-     .rows = 6,
-     .roofs = false,
-     .scenery = {"pine", "pine"},
-     .plants = 240,
-     .sun = {21, 205},
-     .sunColour = "#ffe7d6",
-     .sunlight = 0.9f,
-     .sky = "cold",
-     .shade = "#a9c4f2,#a3b1cc,#95a3bd",
-     .fog = "#d5e0ee",
-     .sight = 650},
-    {.name = "quarry",
-     .floor = {"gravel", "dirt", "gravel"},
-     .land = {"gravel", "gravel", "dirt"},
-     .hills = 44,
-     .stands = 1,
-     .rows = 6,
-     .roofs = false,
-     .scenery = {"rock", "rock"},
-     .plants = 150,
-     .sun = {41, 190},
-     .sunColour = "#fff0dc",
-     .sunlight = 1,
-     .sky = "clear",
-     .shade = "#adc8f6,#9ea6b5,#736352",
-     .fog = "#bbd0ec",
-     .sight = 900},
-    {.name = "harbour",
-     .floor = {"concrete", "dirt", "gravel"},
-     .land = {"concrete", "concrete", "gravel"},
-     .hills = 0,
-     .stands = 1,
-     .rows = 8,
-     .roofs = false,
-     .scenery = {"container", "container"},
-     .plants = 60,
-     .sun = {35, 250},
-     .sunColour = "#ffe9cf",
-     .sunlight = 0.95f,
-     .sky = "cold",
-     .shade = "#adc8f6,#9ea6b5,#736352",
-     .fog = "#bbd0ec",
-     .sight = 700},
-    {.name = "beach",
-     .floor = {"sand", "dried_earth", "gravel"},
-     .land = {"sand", "sand", "grass"},
-     .hills = 5,
-     .stands = 1,
-     .rows = 7,
-     .roofs = false,
-     .scenery = {"tree", "rock"},
-     .plants = 50,
-     .sun = {48, 180},
-     .sunColour = "#fff3df",
-     .sunlight = 1.1f,
-     .sky = "clear",
-     .shade = "#b2d0fa,#aab5c2,#8f8168",
-     .fog = "#c4dcf2",
-     .sight = 1100},
-    {.name = "city",
-     .floor = {"dirt", "clay", "gravel"},
-     .land = {"concrete", "concrete", "gravel"},
-     .hills = 0,
-     .stands = 4,
-     .rows = 12,
-     .roofs = false,
-     .scenery = {"tree", "container"},
-     .plants = 60,
-     .sun = {44, 200},
-     .sunColour = "#fff0dc",
-     .sunlight = 1,
-     .sky = "clear",
-     .shade = "#adc8f6,#9ea6b5,#736352",
-     .fog = "#bbd0ec",
-     .sight = 900},
-    {.name = "forest",
-     .floor = {"grass", "mud", "gravel"},
-     .land = {"grass", "grass", "dirt"},
-     .hills = 22,
-     .stands = 1,
-     .rows = 6,
-     .roofs = false,
-     .scenery = {"pine", "tree"},
-     .plants = 420,
-     .sun = {30, 235},
-     .sunColour = "#ffe1b8",
-     .sunlight = 0.95f,
-     .sky = "clear",
-     .shade = "#a6c2e6,#909c98,#5f5a42",
-     .fog = "#b9cbdc",
-     .sight = 600},
-    {.name = "yard",
-     .floor = {"dirt", "gravel", "gravel"},
-     .land = {"gravel", "dirt", "grass"},
-     .hills = 8,
-     .stands = 2,
-     .rows = 8,
-     .roofs = false,
-     .scenery = {"container", "pine"},
-     .plants = 70,
-     .sun = {36, 160},
-     .sunColour = "#b9cdf5",
-     .sunlight = 0.2f,
-     .sky = "night",
-     .shade = "#3f4d70,#363f57,#2c2e38",
-     .fog = "#141b2c",
-     .sight = 500},
-};
+Theme::Theme(const std::string& name) {
+    const Node recipe = ReadRecipe("Assets/Scenes/Levels/Themes/" + name + ".theme");
+    for (const Node& line : recipe.children)
+        if (!Take(line)) line.Fail("A theme has no \"" + line.word + "\"");
+}
 
-}  // namespace
-
-const Theme& FindTheme(std::string_view name) {
-    const Theme* theme = std::ranges::find(kThemes, name, &Theme::name);
-    if (theme == std::end(kThemes)) throw engine::Error("There is no theme " + std::string(name));
-    return *theme;
+bool Theme::Take(const Node& line) {
+    const auto layers = [&](std::string(&names)[3]) {
+        for (std::size_t i = 0; i < 3; i++) names[i] = line.At<std::string>(i);
+    };
+    if (line.word == "floor") {
+        layers(floor);
+    } else if (line.word == "land") {
+        layers(land);
+        hills = line.Get("hills", 0.f);
+        sea = line.Get("sea", false);
+    } else if (line.word == "stands") {
+        stands = line.At<int>(0);
+        rows = line.Get("rows", 8);
+        upperRows = line.Get("upper", 0);
+    } else if (line.word == "grove" || line.word == "landmark" || line.word == "horizon") {
+        scenery.push_back(line);
+    } else {
+        return false;
+    }
+    return true;
 }
 
 }  // namespace game::make

@@ -1,31 +1,30 @@
 #pragma once
 
-#include <string_view>
+#include <string>
+#include <vector>
 
-#include "engine/core/maths.h"
+#include "engine/assets/node.h"
 
 namespace game::make {
 
-// What kind of place an arena is. Pictures are those of content/Ground, scenery are parts of Levels/Props.
-struct Theme {
-    std::string_view name;
-    std::string_view floor[3];  // below, where it is driven on, on edges
-    std::string_view land[3];
-    float hills;  // metres, around the arena
-    int stands;   // sides that have some, the long ones first
-    int rows;     // of seats
-    bool roofs;
-    std::string_view scenery[2];
-    int plants;        // of the scenery
-    engine::Vec2 sun;  // how high, and from where; degrees
-    std::string_view sunColour;
-    float sunlight;
-    std::string_view sky;    // a material of content/Sky
-    std::string_view shade;  // from above, from the sides, from below
-    std::string_view fog;    // its colour
-    float sight;             // metres
-};
+using engine::Node;
 
-const Theme& FindTheme(std::string_view name);  // throws Error
+// What kind of place an arena is: a `.theme` of Levels/Themes. A level may add lines of the same kinds to it.
+//     theme
+//       floor grass dirt gravel              pictures of content/Ground: below, where it is driven on, on edges
+//       land grass grass gravel hills=13     the same around the arena; metres. sea=true: water in the south
+//       stands 2 rows=9                      sides that have some, the long ones first. 4: a closed bowl
+//       stands 4 rows=14 upper=12            with a second tier and a roof on the long sides
+//       grove tree 80 size=1,1.8             what stands around: see scenery.h
+struct Theme {
+    std::string floor[3], land[3];
+    float hills = 0;
+    bool sea = false;
+    int stands = 0, rows = 0, upperRows = 0;
+    std::vector<Node> scenery;
+
+    explicit Theme(const std::string& name);  // throws FileError
+    bool Take(const Node& line);              // false: it is none of a theme's lines
+};
 
 }  // namespace game::make

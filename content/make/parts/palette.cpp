@@ -8,7 +8,6 @@ Palette StandardPalette() {
     return {
         {"arm", {0.95f, 0.68f, 0.06f, 0.8f}},  // of machines
         {"bars", {0.87f, 0.89f, 0.91f, 1}},    // bumpers, and what else shines
-        {"container", {0.16f, 0.32f, 0.52f, 0.35f}},
         {"differential", {0.72f, 0.07f, 0.05f, 0.9f}},
         {"engine", {0.17f, 0.18f, 0.2f, 0.7f}},
         {"eyes", {1, 0.64f, 0.06f, 1}},
@@ -23,6 +22,7 @@ Palette StandardPalette() {
         {"shocks", {0.96f, 0.69f, 0.05f, 0.85f}},
         {"skin", {0.45f, 0.43f, 0.4f, 0.4f}},  // wings, where a body cannot have them
         {"spikes", {0.3f, 0.28f, 0.27f, 0.4f}},
+        {"tint", {0.3f, 0.42f, 0.2f, 0.2f}},    // of props, each time another
         {"wall", {0.84f, 0.84f, 0.81f, 0.3f}},  // barriers
     };
 }

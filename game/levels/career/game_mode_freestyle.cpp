@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/assets/preferences.h"
-#include "engine/render/graphics.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
@@ -68,7 +67,7 @@ void GameModeFreestyle::LevelLoaded(Level& level) {
     GameModeArena::LevelLoaded(level);
     std::vector<TruckAsset*> others = competitors;
     std::erase(others, &player);
-    if (!Graphics::Facts().software) level.ShowLineup(others);  // eleven trucks are too much for a processor to draw
+    level.ShowLineup(others);
 
     endScreen = Generator::UI::CreateImmediate("ui_end_screen", typeName, "ui_end_screen").Get<UIEndScreen>();
     endScreen->SetVisibility(false);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 #include <map>
+#include <ranges>
 
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
@@ -12,6 +13,7 @@
 #include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -118,13 +120,16 @@ Task<> Arenas(Words words) {
     Photographer& photographer = Photographer::Create(int(arenas.size()));
     for (const LevelAsset& arena : arenas) {
         co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
-        const Level& level = *Find::First<Level>();
+        Level& level = *Find::First<Level>();
+        level.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));
         const Transform& start = *level.freestyleStartPosition;
         CarController& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.OID)], start.Position(), start.Rotation());
         photographer.caption = arena.prefab;
         const Vec3 half = level.WorldBounds().half;
-        co_await photographer.Take("above", Vec3{-0.75f, 0.62f, -1.25f} * half.x, {-0.12f * half.x, 0, 0}, 50);
+        co_await photographer.Take("above", Vec3{-1.2f * half.x, 0.3f * half.x + 16, -0.8f * half.z},
+                                   {0.1f * half.x, 0, 0.15f * half.z}, 55);
         co_await photographer.Take("behind", start.PointToWorld({0, 5, -9.5f}), start.PointToWorld({0, 3.2f, 0}), 60);
+        Log::Info(fmt::format("{} shows {} triangles from the start", arena.prefab, Graphics::LastFrame().triangles));
         co_await photographer.TakeFromSeat(truck);
         Generator::Trucks::Remove(&truck, false);
     }
@@ -137,14 +142,35 @@ Task<> DrawBest(Words) {
     co_return;
 }
 
-// report picture: what a frame costs, in the time of all processors together
+double Milliseconds(clockid_t clock) {
+    timespec now;
+    clock_gettime(clock, &now);
+    return 1e3 * double(now.tv_sec) + 1e-6 * double(now.tv_nsec);
+}
+
+// The meshes in sight that have most triangles, all of one name together.
+std::string Heaviest() {
+    std::map<std::string, std::size_t> triangles;
+    for (const MeshRenderer* renderer : Find::All<MeshRenderer>())
+        if (const Mesh* mesh = renderer->IsVisible() ? renderer->Get<MeshFilter>()->SharedMesh() : nullptr)
+            triangles[std::string(mesh->Name())] += mesh->Data().indices.size() / 3;
+    std::vector<std::pair<std::string, std::size_t>> sorted(triangles.begin(), triangles.end());
+    std::ranges::sort(sorted, std::greater(), [](const auto& mesh) { return mesh.second; });
+    std::string text;
+    for (const auto& [name, count] : sorted | std::views::take(16)) text += fmt::format(" {} {},", name, count);
+    return text;
+}
+
+// report picture: what a frame costs. Drawn by the processor, triangles are the main thread's work, pixels the others'
 Task<> ReportPicture(Words) {
     constexpr int kFrames = 30;
-    const std::clock_t start = std::clock();
+    const double main = Milliseconds(CLOCK_THREAD_CPUTIME_ID), all = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
     for (int i = 0; i < kFrames; i++) co_await Graphics::Capture();
     const Counters& drawn = Graphics::LastFrame();
-    Log::Info(fmt::format("A frame takes {:.1f} ms of processor time: {} triangles in {} draws",
-                          1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC / kFrames, drawn.triangles, drawn.draws));
+    Log::Info(fmt::format("A frame takes {:.1f} ms of the main thread, {:.1f} ms of all; {} triangles in {} draws:{}",
+                          (Milliseconds(CLOCK_THREAD_CPUTIME_ID) - main) / kFrames,
+                          (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - all) / kFrames, drawn.triangles, drawn.draws,
+                          Heaviest()));
 }
 
 const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, best{"draw best", &DrawBest},

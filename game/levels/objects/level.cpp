@@ -14,6 +14,7 @@
 #include "engine/types/type.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/rendering/distant_model.h"
 #include "game/shell/factory/generator.h"
 
 using namespace engine;
@@ -84,6 +85,7 @@ void Level::Park(TruckAsset& asset, Transform& place) {
     for (Collider* collider : truck.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(true);
     if (const auto lowest = Lowest(truck.GetObject()))
         pose.SetPosition(pose.Position() + Vec3::Up() * (place.Position().y - *lowest));
+    truck.GetObject().Add<DistantModel>().grain = 0.2f;
     lineupTrucks.push_back({asset.OID, &truck});
 }
 

@@ -1,0 +1,32 @@
+// What stands in and around an arena, painted by the colours of its corners. A corner's first texture place says how far the
+// wind moves it, in metres. With _WINDOWS, upright faces are the storeys of a house.
+//! float _Outside 0 range 0 1 "Beyond the floodlights"
+//! float _Glow 0 range 0 8 "Light of its own"
+//! keyword _WINDOWS
+//! tag RenderType Opaque queue 2000
+#ifdef VERTEX
+out vec4 colour;
+void main() {
+    colour = CornerColour();
+    colour.rgb *= mix(1.0, Daylight(), _Outside);
+    vec3 point = ToWorld(aPoint);
+    if (aUv.x > 0.0) point += vec3(-0.22, 0.1, 0.3) * aUv.x * sin(time * 6.0 - 1.6 * (point.x + point.z));
+    PlaceInWorld(point, NormalToWorld(aNormal));
+}
+#else
+in vec4 colour;
+void main() {
+    Surface s = Plain(vec4(colour.rgb, 1.0), worldNormal, 0.7 * colour.a);
+    s.glow = colour.rgb * _Glow;
+#ifdef _WINDOWS
+    vec2 room = vec2(abs(worldNormal.x) > 0.7 ? worldPoint.z : worldPoint.x, worldPoint.y) / vec2(3.6, 4.0);
+    vec2 within = abs(fract(room) - 0.5), blur = fwidth(room);
+    vec2 panes = smoothstep(vec2(0.36, 0.27) + blur, vec2(0.36, 0.27) - blur, within);
+    float pane = panes.x * panes.y * step(abs(worldNormal.y), 0.5);
+    float chance = fract(sin(dot(floor(room), vec2(12.99, 78.23))) * 437.585);
+    s.colour = mix(s.colour, vec3(0.04, 0.07, 0.12) * (0.6 + chance) * Daylight(), pane);
+    s.glow = vec3(1.0, 0.62, 0.25) * pane * step(0.55, chance) * chance * (1.0 - Daylight());
+#endif
+    outColour = Lit(s);
+}
+#endif

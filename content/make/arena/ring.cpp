@@ -1,0 +1,139 @@
+#include "content/make/arena/ring.h"
+
+#include "content/make/arena/stands.h"
+#include "content/make/noise.h"
+#include "content/make/paint/paint.h"
+
+namespace game::make {
+namespace {
+
+constexpr float kBarrier = 1.4f, kPanel = 11.2f;  // high; long
+constexpr float kApron = 3.5f;                    // from the barriers to the stands
+constexpr float kBlock = 15;                      // of seats
+
+struct Side {
+    int number;  // north, south, east, west
+    Vec2 middle, inwards;
+    float half;
+
+    Vec2 Right() const { return {-inwards.y, inwards.x}; }  // for who looks at it from the arena
+    Vec2 At(float right, float back = 0) const { return middle + Right() * right - inwards * back; }
+};
+
+// Something that stops trucks; what is seen there is drawn by others.
+void AddBox(Site& site, const std::string& layer, const Side& side, float back, Vec3 size, float above) {
+    site.scene += "object " + layer + std::to_string(side.number) + " at=" + Text(site.On(side.At(0, back), above)) +
+                  " turn=" + Text(Vec3{0, Heading(side.inwards), 0}) + " layer=" + layer +
+                  "\n  BoxCollider size=" + Text(size) + "\n";
+}
+
+// Slanting bars in the arena's colours.
+void AddBars(const Site& site, Vec3 left, Vec3 right, Builder& b) {
+    constexpr int kBars = 8;
+    const Vec3 normal = Normalise(Cross(Vec3::Up(), right - left)) * 0.6f + Vec3::Up();
+    const auto corner = [&](int bar, bool top) {
+        const float along = Clamp01((float(bar) - (top ? 0 : 0.7f)) / kBars);
+        return b.Corner(Lerp(left, right, along) + Vec3::Up() * (top ? kBarrier : 0), normal);
+    };
+    for (int bar = 0; bar <= kBars; bar++) {
+        b.colour = Shaded(site.palette.at(bar & 1 ? "second" : "first"), 0.85f);
+        const uint32_t first = corner(bar, false);
+        corner(bar, true), corner(bar + 1, true), corner(bar + 1, false);
+        b.Quad(first, first + 1, first + 2, first + 3);
+    }
+}
+
+void AddBarrier(Site& site, const Side& side, bool flags, Builder& b) {
+    const int panels = int(std::round(2 * side.half / kPanel));
+    const Vec3 up = Vec3::Up() * kBarrier, down = Vec3::Up() * -2, back = Vec3{side.inwards.x, 0, side.inwards.y} * -0.6f;
+    for (int i = 0; i < panels; i++) {
+        const auto foot = [&](int k) {
+            return site.On(side.At(side.half * (2 * float(k) / float(panels) - 1), -0.3f), 0.1f);
+        };
+        const Vec3 left = foot(i), right = foot(i + 1);
+        if (flags && i % 2) BuildBoard(left, right, kBarrier, Dice(i, side.number, site.seed), b);
+        else AddBars(site, left, right, b);
+        b.colour = {0.55f, 0.55f, 0.53f, 0.2f};
+        b.Face(left + down, left, right, right + down);
+        b.Face(left + up, left + up + back, right + up + back, right + up);
+        b.Face(right + down + back, right + up + back, left + up + back, left + down + back);
+        if (flags) BuildFlag(left + back * 1.2f, 7, site.palette.at(i & 1 ? "first" : "second"), b);
+    }
+    AddBox(site, "Wall", side, 0, {side.half * 2, 6, 0.7f}, 3);
+    AddBox(site, "LevelBounds", side, 1.5f, {side.half * 2 + 8, 40, 2}, 18);
+}
+
+Station StationAt(Vec2 at, Vec2 inwards) { return {{at.x, Terrain::kBank, at.y}, {inwards.x, 0, inwards.y}}; }
+
+// In a bowl, the stands of the short sides go round the corners.
+std::vector<Station> Stations(const Side& side, bool bowl) {
+    std::vector<Station> stations;
+    const auto corner = [&](float end, std::initializer_list<float> degrees) {
+        for (const float turned : degrees) {
+            const float angle = turned * engine::kRadians;
+            const Vec2 inwards = side.inwards * std::cos(angle) - side.Right() * (end * std::sin(angle));
+            stations.push_back(StationAt(side.At(end * side.half) - inwards * kApron, inwards));
+        }
+    };
+    const bool round = bowl && side.number >= 2;
+    const float half = bowl ? side.half : side.half - 9;
+    const int blocks = int(std::round(2 * half / kBlock));
+    if (round) corner(-1, {90, 60, 30});
+    for (int i = 0; i <= blocks; i++)
+        stations.push_back(StationAt(side.At(half * (2 * float(i) / float(blocks) - 1), kApron), side.inwards));
+    if (round) corner(+1, {30, 60, 90});
+    return stations;
+}
+
+// Behind what else is there; a roof has lamps of its own.
+void AddTowers(Site& site, const Side& side, bool hasStand, Builder& b) {
+    const Theme& theme = site.theme;
+    const bool isLong = side.number < 2;
+    if (isLong == (theme.upperRows > 0)) return;
+    const float back = kApron + 2 + (hasStand ? 0.86f * float(theme.rows) : 0),
+                size = hasStand ? 1.1f + 0.025f * float(theme.rows) : 1.2f;
+    const int towers = isLong ? 3 + int(side.half / 90) : 2;
+    for (int i = 0; i < towers; i++) {
+        const Vec2 at = side.At(side.half * 1.6f * (float(i) / float(towers - 1) - 0.5f), back);
+        site.Put("tower", site.On(at, -0.5f), Heading(at * -1.f), b, Vec3::One() * size);
+    }
+}
+
+void AddScreen(Site& site, const Side& side, bool hasStand, Builder& b) {
+    const float rows = hasStand ? float(site.theme.rows) : 0;
+    site.Put("screen", site.On(side.At(0, kApron + 3 + 0.86f * rows), -1), Heading(side.inwards), b,
+             Vec3::One() * (1.25f + 0.075f * rows));
+}
+
+}  // namespace
+
+// Each side is a mesh of its own: those behind the camera cost nothing.
+std::string BuildRing(Site& site) {
+    const Vec2 half = site.terrain.Inside();
+    const Side sides[] = {{0, {0, half.y}, {0, -1}, half.x},
+                          {1, {0, -half.y}, {0, 1}, half.x},
+                          {2, {half.x, 0}, {-1, 0}, half.y},
+                          {3, {-half.x, 0}, {1, 0}, half.y}};
+    const Theme& theme = site.theme;
+    std::string spectators;
+    for (const Side& side : sides) {
+        Builder built, crowd;
+        const bool hasStand = side.number < theme.stands;
+        AddBarrier(site, side, !hasStand, built);
+        if (hasStand)
+            BuildStand({.stations = Stations(side, theme.stands == 4),
+                        .rows = theme.rows,
+                        .upperRows = side.number < 2 ? theme.upperRows : 0,
+                        .first = site.palette.at("first"),
+                        .second = site.palette.at("second"),
+                        .seed = site.seed + side.number},
+                       built, crowd);
+        AddTowers(site, side, hasStand, built);
+        if (side.number == 2 || (side.number == 3 && hasStand)) AddScreen(site, side, hasStand, built);
+        site.scene += site.Drawn("Side" + std::to_string(side.number), std::move(built), kProps + "plain");
+        spectators += site.Drawn("Spectators" + std::to_string(side.number), std::move(crowd), "crowd", 2);
+    }
+    return spectators;
+}
+
+}  // namespace game::make

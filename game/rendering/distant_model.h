@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "engine/core/list.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Mesh;
+class MeshRenderer;
+class Renderer;
+}  // namespace engine
+
+namespace game {
+
+// Shows a thing from afar as a few coarse meshes, one for each material, in place of all that is drawn below it. For
+// what stands still in itself: parked trucks, cars to be crushed. When one of its meshes changes it shows the thing as it
+// is, until that has ended.
+class DistantModel final : public engine::Behaviour {
+public:
+    float grain = 0.2f;  // metres: what is smaller may vanish. Further away, more does
+
+    std::size_t Triangles() const;  // of all its levels; 0 while there is none
+
+    void OnStart() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<DistantModel>&);
+
+private:
+    void Watch();
+    std::size_t Fingerprint() const;
+    void Build();
+    engine::List<engine::Ref<engine::Renderer>> AddLevel(float grain);
+    void Drop();
+
+    std::vector<engine::Ref<engine::MeshRenderer>> originals;
+    engine::Ref<engine::SceneObject> model;
+    std::vector<engine::Ref<engine::Mesh>> meshes;  // of the model
+    std::size_t seen = 0;                           // the fingerprint
+};
+
+}  // namespace game
