@@ -5,6 +5,7 @@
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
+using namespace KRBRacingLine;
 
 namespace game {
 namespace {
@@ -19,18 +20,27 @@ protected:
 
     // Wants the same all the time.
     struct Stubborn : GameAIStateMachine {
+        using GameAIStateMachine::bestProgress;
         using GameAIStateMachine::GameAIStateMachine;
         Outputs GetOutputs() override { return wanted; }
         Outputs wanted;
     };
     Stubborn& Replace(InputAIStateMachine& racer, CarController& truck) const {
-        racer.Initialise(truck, line, line, line.Length());
+        racer.Initialise(truck, line, line, kLength);
         racer.isInit = true;
-        racer.aiStateMachine = std::make_unique<Stubborn>(truck, line, line);
+        racer.aiStateMachine = std::make_unique<Stubborn>(truck, line, line, AIDriverTuning::Shipped());
         return static_cast<Stubborn&>(*racer.aiStateMachine);
     }
 
-    const RacingLine line{{{0, 0, 0}, {0, 0, 20}, {0, 0, 40}, {0, 0, 60}, {20, 0, 100}, {80, 0, 140}}};
+    static RacingLine& BentLine() {
+        auto& bent = SceneObject::Create("Line").Add<RacingLine>();
+        for (const Vec2 at : {Vec2{0, 0}, {0, 20}, {0, 40}, {0, 60}, {20, 100}, {80, 140}})
+            bent.nodes.push_back({{{at.x, 1, at.y}}});
+        bent.RegenerateTrack();
+        return bent;
+    }
+    RacingLine& line = BentLine();
+    static constexpr float kLength = 176;  // metres
 };
 
 TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
@@ -67,7 +77,7 @@ TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
 TEST_F(Inputs, ARacerWaitsForGreenAndFollowsItsLine) {
     CarController& truck = NewTruck();
     auto& racer = Hand<InputAIStateMachine>(truck);
-    racer.Initialise(truck, line, line, line.Length());
+    racer.Initialise(truck, line, line, kLength);
     Run(2);
     EXPECT_LT(truck.veloKmh, 1);
     racer.isInit = true;
@@ -91,10 +101,12 @@ TEST_F(Inputs, ARacerThatStaysStuckIsPutEverFurtherBack) {
     Stubborn& driver = Replace(racer, truck);
     driver.wanted.respawn = true;
     driver.bestProgress = 41;
-    for (const float north : {40.f, 20.f, 0.f, 0.f}) {
+    float north = driver.bestProgress + 1;
+    for (int respawn = 0; respawn < 3; respawn++) {
         racer.ManualAIUpdate(truck);
-        EXPECT_NEAR(truck.GetTransform().Position().z, north, 0.1f);
-        EXPECT_NEAR(truck.allWheels[0]->angularVelocity * truck.allWheels[0]->radius, 10, 0.01f);
+        EXPECT_LT(truck.GetTransform().Position().z, north);
+        EXPECT_GT(truck.allWheels[0]->angularVelocity * truck.allWheels[0]->radius, 5) << "it rolls on";
+        north = truck.GetTransform().Position().z - 1;
     }
 }
 

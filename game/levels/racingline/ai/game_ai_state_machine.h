@@ -16,13 +16,17 @@ class GameAIStateMachine {
 public:
     GameAIStateMachine(game::CarController& vehicle, RacingLine& racingLine, RacingLine& refereeLine, const AIDriverTuning&);
     GameAIStateMachine(const GameAIStateMachine&) = delete;
+    virtual ~GameAIStateMachine() = default;
 
-    Outputs GetOutputs();  // one decision; about ten a second
+    virtual Outputs GetOutputs();  // one decision; about ten a second
     void OnCompleteRace();
 
     float CurrentProgress() const { return state.currentProgress; }
     float RecoveryProgress() const { return bestProgress; }  // the furthest that he came on the track
     float PlannedSpeedAt(Vec3 position) const;
+
+protected:
+    float bestProgress = 0;
 
 private:
     void Sense();
@@ -37,7 +41,6 @@ private:
 
     std::optional<double> lastDecisionTime;
     double bestProgressTime = 0, lastRespawnTime = 0, nextJumpCheck = 0;
-    float bestProgress = 0;
     std::size_t cappedLip = 0;  // 0: none
     float lipCap = 0;
 };
