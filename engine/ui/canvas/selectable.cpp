@@ -145,7 +145,7 @@ Selectable* Selectable::Find(Direction direction) {
     const bool isAcross = direction == Direction::Left || direction == Direction::Right;
     if (!(navigation.mode & (isAcross ? Navigation::Horizontal : Navigation::Vertical))) return nullptr;
 
-    // From the middle of the side that looks there. What is near and straight ahead wins.
+    // From the middle of the side that looks there. What is near and straight ahead wins; a wide row is ahead of all above it.
     const auto& rect = *Get<RectTransform>();
     const Rect area = rect.Local();
     const Vec2 way = kWays[int(direction)], side = area.Centre() + way * Vec2{area.width / 2, area.height / 2};
@@ -155,8 +155,11 @@ Selectable* Selectable::Find(Direction direction) {
     float most = 0;
     for (Selectable* other : enabled) {
         if (other == this || !other->IsReachable()) continue;
-        const Vec2 middle = other->Get<RectTransform>()->Local().Centre();
-        const Vec3 to = other->GetTransform().PointToWorld({middle.x, middle.y, 0}) - from;
+        const Rect goal = other->Get<RectTransform>()->Local();
+        const Vec3 seen = other->GetTransform().PointToLocal(from);
+        const Vec3 aim = isAcross ? Vec3{goal.Centre().x, std::max(std::min(seen.y, goal.Max().y), goal.y), 0}
+                                  : Vec3{std::max(std::min(seen.x, goal.Max().x), goal.x), goal.Centre().y, 0};
+        const Vec3 to = other->GetTransform().PointToWorld(aim) - from;
         const float score = Dot(to, ahead) / std::max(Dot(to, to), 1e-6f);
         if (score > most) best = other, most = score;
     }

@@ -1,13 +1,16 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "game/framework/localization/language_info.h"
+#include "game/qa/core/snagwire_panel.h"
 #include "game/shell/pausable.h"
 
 namespace engine::ui::sprite {
+class Control;
 class Label;
 }
 
@@ -15,7 +18,7 @@ namespace game {
 
 // The base of menus and displays that are made of the sprite kit. Those that exist are known by the names of their objects;
 // the one nearest to the camera takes the back key. Whoever overrides one of the events calls that of the base too.
-class Menu : public Pausable {
+class Menu : public Pausable, public ISnagwirePanel {
 public:
     bool escapable = false;  // the back key may hide it
     bool hideOnStart = false;
@@ -33,6 +36,12 @@ public:
 
     // By the object's name, or its path from the root: "ui_options/Panel/Title". nullptr: there is none.
     static engine::ui::sprite::Label* GetText(std::string_view name);
+
+    // Game seconds. A button takes pointers from the call that fades it in to the one that fades it out.
+    static void FadeInButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {}, std::function<void()> began = {});
+    static void FadeOutButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {}, std::function<void()> began = {});
+
+    void DescribePanel(SnagwirePanelInfo&) const override;
 
     void OnAwake() override;
     void OnEnable() override;

@@ -21,7 +21,8 @@ public:
 
 private:
     struct Asked final : IDontShowAgainHandler {
-        void DontShowAgain(bool) override {}
+        bool never = false;
+        void DontShowAgain(bool ticked) override { never = ticked; }
     };
 
     doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::Create(0); }
@@ -46,8 +47,9 @@ private:
                                                Say("Kept"));
         });
         on("once", [this] {
+            const auto asked = std::make_shared<Asked>();
             DialogUtil::ShowConfirmationDialog({"gallery_once", "Leave the race? Your time will be lost."}, Say("Left"), {},
-                                               {}, Say("Stayed"), std::make_shared<Asked>());
+                                               {}, [=, this] { Say(asked->never ? "Stayed for good" : "Stayed")(); }, asked);
         });
         on("retry", [this] { Retry().Forget(); });
         on("three", [this] {
@@ -59,7 +61,7 @@ private:
             std::vector<ListSelectionItem> trucks;
             for (const char* name :
                  {"GRAVELMAW", "GREAT WHITE", "BAD HABIT", "RUST BUCKET", "ROCKSTAR", "IRON TUSK", "HOG WILD"})
-                trucks.push_back({name, Say(name), {}});
+                trucks.push_back({name, Say(name + std::string(" chosen"))});
             DialogUtil::ShowListSelectionDialog({"gallery_list_title", "CHOOSE A TRUCK"},
                                                 {"gallery_list", "Who drives next?"}, std::move(trucks), {}, Say("Nobody"));
         });

@@ -28,6 +28,7 @@ void UVTimerEffect::SetOffset(int glyph) {
 void UVDisplay::OnAwake() {
     if (!fontAsset) fontAsset = Assets::Load<UVTimerFontAsset>(defaultFont);
     if (!fontAsset) throw InvalidOperation(std::string(defaultFont) + " is missing");
+    if (fontAsset->glyphWidths.size() <= COMMA) throw InvalidOperation(fontAsset->Name() + " lacks widths of glyphs");
     for (UVTimerEffect* copied : GetAll<UVTimerEffect>(Where::Below, Inactive::Include)) glyphs.push_back(copied);
     while (int(glyphs.size()) < glyphCount)
         glyphs.push_back(&SceneObject::Create("Quad", &GetTransform()).Add<UVTimerEffect>());

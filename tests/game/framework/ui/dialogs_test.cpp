@@ -3,9 +3,11 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/input/device.h"
+#include "engine/input/screen.h"
 #include "engine/net/parse/fault.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "tests/engine_test.h"
 
@@ -223,6 +225,97 @@ TEST_F(DialogsTest, ASpinnerEndsWithItsTask) {
     Run(0.1);
     EXPECT_TRUE(ended);
     DialogUtil::SpinnerForTask(LanguageKey::Raw("Nothing"), std::nullopt)->Dispose();
+}
+
+static doc::Button& ButtonOf(const PopupDialogBase& popup, std::string_view name) { return *popup.Root()->Find<doc::Button>(name); }
+
+TEST_F(DialogsTest, APressClosesFirstAndCountsOnce) {
+    std::string heard;
+    ConfirmDialog* popup = nullptr;
+    const auto hear = [&](const char* word) { return [&heard, word] { heard += word; }; };
+    auto builder = ConfirmDialogBuilder::CreateYesNo(LanguageKey::Raw("Sell?"));
+    builder.WithConfirmCallback([&] { EXPECT_EQ(popup->AnimState(), PopupDialogBase::AnimationState::Closing); });
+    builder.WithConfirmCallback(hear("one ")).WithConfirmCallback(hear("two ")).WithDenyCallback(hear("no "));
+    const auto result = builder.WithDialogCloseCallback(hear("gone")).BuildAwaitResult(&popup);
+    Run(0.1);
+    EXPECT_EQ(ButtonOf(*popup, "deny").Get(), "No");
+    for (const char* name : {"confirm", "confirm", "deny"}) ButtonOf(*popup, name).clicked.Raise();
+    EXPECT_EQ(heard, "one two ");
+    EXPECT_EQ(ResultOf(result), ConfirmDialogResult::Confirmed);
+    EXPECT_FALSE(UXMLDialog::TopModal());
+    Run(0.2);
+    EXPECT_EQ(heard, "one two gone");
+}
+
+TEST_F(DialogsTest, APopupThatGoesUnansweredIsNoDecision) {
+    const auto ask = [] { return ConfirmDialogBuilder::Create(LanguageKey::Raw("Sell?")); };
+    CancelSource source;
+    ConfirmDialog* early = nullptr;
+    const Promise<ConfirmDialogResult> all[] = {ask().WithAssetKey("UI/Nothing").BuildAwaitResult(), ask().BuildAwaitResult(&early),
+                                                ask().BuildAwaitResult(nullptr, source.Token())};
+    early->CloseDialog();  // while it opens
+    Run(0.1);
+    EXPECT_EQ(Messages(), Texts{"Sell?"});
+    source.Request();
+    Run(0.05);
+    for (const auto& result : all) EXPECT_EQ(ResultOf(result), ConfirmDialogResult::ClosedWithoutDecision);
+    EXPECT_FALSE(Find::First<PopupDialogBase>());
+}
+
+TEST_F(DialogsTest, APopupLiesAboveAllUnlessItIsTold) {
+    UXMLDialog::Spawn<SlowDialog>();
+    Run(0.1);
+    const auto* above = InfoDialogBuilder::CreateRawMessage("{Above}").Build();
+    const auto* below = InfoDialogBuilder::CreateRawMessage("Below").WithCanvasSortingOrder(0).Build();
+    Run(0.1);
+    EXPECT_EQ(above->Doc()->settings->order, 32001);
+    EXPECT_EQ(below->Doc()->settings->order, 0);
+    EXPECT_EQ(Messages(), (Texts{"{Above}", "Below"}));
+}
+
+TEST_F(DialogsTest, AnAnswerMayAskAgainAndTheFocusComesBack) {
+    const auto* first = InfoDialogBuilder::CreateRawMessage("Beneath").Build();
+    Run(0.1);
+    DialogUtil::ShowConfirmationDialog(LanguageKey::Raw("Sure?"), [] { DialogUtil::ShowInfoDialog(LanguageKey::Raw("Done")); });
+    Run(0.1);
+    Press(Key::Enter);
+    Run(0.2);
+    EXPECT_EQ(Messages(), (Texts{"Beneath", "Done"}));
+    Press(Key::Enter);
+    Run(0.2);
+    EXPECT_TRUE(ButtonOf(*first, "dismiss").Focused());
+}
+
+TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
+    std::string entered;
+    const auto withoutSpaces = [](std::string text) { return std::erase(text, ' '), text; };
+    DialogUtil::ShowTextInputDialog(LanguageKey::Raw("Code?"), [&](std::string text) { entered = text; },
+                                    {.validator = [](const std::string& text) { return text.size() == 4; }, .sanitizer = withoutSpaces, .showPasteButton = true});
+    Run(0.1);
+    const auto& popup = *Find::First<TextInputDialog>();
+    Screen::SetClipboard("a b c");
+    ButtonOf(popup, "paste").clicked.Raise();
+    Press(Key::Enter);
+    EXPECT_FALSE(ButtonOf(popup, "enter").Enabled());
+    const auto keyboard = Keyboard::Add("Typist");
+    for (const char16_t letter : {u' ', u'd'}) keyboard->Type(letter);
+    Run(0.1);
+    Press(Key::Enter);
+    EXPECT_EQ(entered, "abcd");
+}
+
+TEST_F(DialogsTest, InputIsBackWhenTheLastLifetimeEnds) {
+    const auto& system = SceneObject::Create("EventSystem").Add<ui::EventSystem>();
+    const Promise<> first, second;
+    DisplayOnlyPopupDialogBuilder::Create(LanguageKey::Raw("First")).WithLifetime(first).Build();
+    DisplayOnlyPopupDialogBuilder::Create(LanguageKey::Raw("Second")).WithLifetime(second).Build()->CloseDialog();
+    first.TrySet();
+    Run(0.3);
+    EXPECT_EQ(Messages(), Texts{});
+    EXPECT_FALSE(system.Enabled());
+    second.TryCancel();
+    Run(0.05);
+    EXPECT_TRUE(system.Enabled());
 }
 
 // Without content nothing can be shown.
