@@ -44,14 +44,16 @@ std::string PathOf(const Transform& place) {
 
 float Depth(const Menu* menu) { return menu->GetTransform().Position().z; }
 
-void Fade(ui::sprite::Control& button, bool in, float delay, float duration, std::function<void()> ended, std::function<void()> began) {
+void Fade(ui::sprite::Control& button, bool in, float delay, float duration, std::function<void()> ended,
+          std::function<void()> began) {
     button.works = button.solid = in;
     const auto show = [&button, began = std::move(began)](float alpha) mutable {
         if (began) std::exchange(began, nullptr)();
         button.SetColour(Colour::White().WithAlpha(alpha));
     };
     button.SetColour(Colour::White().WithAlpha(in ? 0 : 1));
-    ui::Animate(button, in ? 0.f : 1.f, in ? 1.f : 0.f, {.seconds = duration, .ease = ui::Ease::Linear, .delay = delay}, show, std::move(ended));
+    ui::Animate(button, in ? 0.f : 1.f, in ? 1.f : 0.f, {.seconds = duration, .ease = ui::Ease::Linear, .delay = delay},
+                show, std::move(ended));
 }
 
 }  // namespace
@@ -92,11 +94,13 @@ ui::sprite::Label* Menu::GetText(std::string_view name) {
     return nullptr;
 }
 
-void Menu::FadeInButton(ui::sprite::Control& button, float delay, float duration, std::function<void()> ended, std::function<void()> began) {
+void Menu::FadeInButton(ui::sprite::Control& button, float delay, float duration, std::function<void()> ended,
+                        std::function<void()> began) {
     button.Hide(false);
     Fade(button, true, delay, duration, std::move(ended), std::move(began));
 }
-void Menu::FadeOutButton(ui::sprite::Control& button, float delay, float duration, std::function<void()> ended, std::function<void()> began) {
+void Menu::FadeOutButton(ui::sprite::Control& button, float delay, float duration, std::function<void()> ended,
+                         std::function<void()> began) {
     Fade(button, false, delay, duration, std::move(ended), std::move(began));
 }
 

@@ -12,7 +12,7 @@
 namespace engine::ui::sprite {
 class Control;
 class Label;
-}
+}  // namespace engine::ui::sprite
 
 namespace game {
 
@@ -38,8 +38,10 @@ public:
     static engine::ui::sprite::Label* GetText(std::string_view name);
 
     // Game seconds. A button takes pointers from the call that fades it in to the one that fades it out.
-    static void FadeInButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {}, std::function<void()> began = {});
-    static void FadeOutButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {}, std::function<void()> began = {});
+    static void FadeInButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {},
+                             std::function<void()> began = {});
+    static void FadeOutButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {},
+                              std::function<void()> began = {});
 
     void DescribePanel(SnagwirePanelInfo&) const override;
 

@@ -48,8 +48,9 @@ private:
         });
         on("once", [this] {
             const auto asked = std::make_shared<Asked>();
-            DialogUtil::ShowConfirmationDialog({"gallery_once", "Leave the race? Your time will be lost."}, Say("Left"), {},
-                                               {}, [=, this] { Say(asked->never ? "Stayed for good" : "Stayed")(); }, asked);
+            DialogUtil::ShowConfirmationDialog(
+                {"gallery_once", "Leave the race? Your time will be lost."}, Say("Left"), {}, {},
+                [=, this] { Say(asked->never ? "Stayed for good" : "Stayed")(); }, asked);
         });
         on("retry", [this] { Retry().Forget(); });
         on("three", [this] {

@@ -195,7 +195,8 @@ public:
             field.Move(field.edit.Caret());
         });
         on(keys.capsLock, [&keys] { keys.SetCaps(!keys.CapsEnabled()); });
-        on(keys.symbols, [this] { keyboard->SetKeyboardMode((symbols = !symbols) ? KeyboardMode::Symbol : KeyboardMode::Alphanumeric); });
+        on(keys.symbols,
+           [this] { keyboard->SetKeyboardMode((symbols = !symbols) ? KeyboardMode::Symbol : KeyboardMode::Alphanumeric); });
         on(keys.left, [&field] { field.MoveLeft(); });
         on(keys.right, [&field] { field.MoveRight(); });
         on(keys.enter, [this, &field] {

@@ -85,6 +85,7 @@ void ScrollRectSnap::CenterAndLock() {
 
 void ScrollRectSnap::TravelTo(int index) {
     SetInternalSelectionRaw(index);
+    if (!highlighted.IsNull()) HighlightCurrent(true);
     settled = false;
     travelStart = Along(Position());
     if (scrollLocked) return;
@@ -98,8 +99,7 @@ void ScrollRectSnap::MoveTo(int itemIndex, bool highlight, bool immediate) {
     if (immediate) canvas::RebuildLayout(*content);
     TravelTo(std::clamp(itemIndex, 0, int(Items().size()) - 1));
     const bool wasRolled = std::exchange(scrolling, false);
-    if (highlight) HighlightItem(oldInternalSelectionRaw, false);
-    if (highlight && !wasRolled) HighlightItem(internalSelectionRaw, true);
+    if (highlight) HighlightCurrent(true);
     if (!wasRolled) OnItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw, oldInternalSelectionRaw);
     if (!immediate) return;
     SetInternalSelectionRaw(internalSelectionRaw);

@@ -98,11 +98,12 @@ private:
     bool TakesPointers() const { return scrollEnabled && interactable && !Items().empty(); }
     bool TakesDrags(const canvas::PointerEvent&) const;
     bool IsCurrentOutOfView() const;
-    void HighlightItem(int index, bool);
+    void HighlightCurrent(bool);
 
     int lowerLimit = 0, upperLimit = 0;
     int internalSelectionRaw = 0, oldInternalSelectionRaw = 0, currentHoverSelection = 0, oldFocusSelection = 0;
-    float travelStart = 0;  // the position where it set out for the selection
+    engine::Ref<engine::SceneObject> highlighted;  // it goes with the selection, whatever moves that
+    float travelStart = 0;                         // the position where it set out for the selection
     bool started = false, settled = false, dragging = false, mouseDown = false;
     bool scrolling = false;          // the wheel chose the selection
     bool movementFromScroll = true;  // a pointer did, no key

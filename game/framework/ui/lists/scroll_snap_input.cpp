@@ -13,21 +13,23 @@ static constexpr float kFling = 0.1f;                     // lengths of the cont
 
 // ---- Keys and pads
 
-void ScrollRectSnap::HighlightItem(int index, bool highlighted) {
-    if (index < int(Items().size()))
-        SelectionHighlightUtility::Highlight(&Items()[std::size_t(index)]->GetObject(), highlighted);
+void ScrollRectSnap::HighlightCurrent(bool on) {
+    const Ref<SceneObject> before = std::exchange(highlighted, on ? GetInternalSelection() : nullptr);
+    if (before == highlighted) return;
+    SelectionHighlightUtility::Highlight(before.Get(), false);
+    SelectionHighlightUtility::Highlight(highlighted.Get(), true);
 }
 
 void ScrollRectSnap::OnSelect(canvas::EventData& data) {
     internalSelectionRaw = std::max(std::min(internalSelectionRaw, int(Items().size()) - 1), 0);
-    HighlightItem(internalSelectionRaw, true);
+    HighlightCurrent(true);
     OnItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw, oldInternalSelectionRaw);
     Selectable::OnSelect(data);
     hasSelection = true;
     OnScrollRectSelected.Raise();
 }
 void ScrollRectSnap::OnDeselect(canvas::EventData& data) {
-    HighlightItem(internalSelectionRaw, false);
+    HighlightCurrent(false);
     Selectable::OnDeselect(data);
     hasSelection = false;
     OnScrollRectDeselected.Raise();
@@ -93,7 +95,7 @@ void ScrollRectSnap::OnPointerClick(canvas::PointerEvent& event) {
     const Rect all = content->Local();
     const float share = horizontal ? (at->x - all.x) / all.width : (all.Max().y - at->y) / all.height;
     const int slots = Geometry().slots;
-    MoveTo(ActiveIndexToRawIndex(std::min(int(Clamp01(share) * float(slots)), slots - 1)), hasSelection, false);
+    MoveTo(ActiveIndexToRawIndex(std::min(int(Clamp01(share) * float(slots)), slots - 1)), false);
 }
 
 void ScrollRectSnap::OnScroll(canvas::PointerEvent& event) {

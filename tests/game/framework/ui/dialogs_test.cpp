@@ -227,7 +227,9 @@ TEST_F(DialogsTest, ASpinnerEndsWithItsTask) {
     DialogUtil::SpinnerForTask(LanguageKey::Raw("Nothing"), std::nullopt)->Dispose();
 }
 
-static doc::Button& ButtonOf(const PopupDialogBase& popup, std::string_view name) { return *popup.Root()->Find<doc::Button>(name); }
+static doc::Button& ButtonOf(const PopupDialogBase& popup, std::string_view name) {
+    return *popup.Root()->Find<doc::Button>(name);
+}
 
 TEST_F(DialogsTest, APressClosesFirstAndCountsOnce) {
     std::string heard;
@@ -251,7 +253,8 @@ TEST_F(DialogsTest, APopupThatGoesUnansweredIsNoDecision) {
     const auto ask = [] { return ConfirmDialogBuilder::Create(LanguageKey::Raw("Sell?")); };
     CancelSource source;
     ConfirmDialog* early = nullptr;
-    const Promise<ConfirmDialogResult> all[] = {ask().WithAssetKey("UI/Nothing").BuildAwaitResult(), ask().BuildAwaitResult(&early),
+    const Promise<ConfirmDialogResult> all[] = {ask().WithAssetKey("UI/Nothing").BuildAwaitResult(),
+                                                ask().BuildAwaitResult(&early),
                                                 ask().BuildAwaitResult(nullptr, source.Token())};
     early->CloseDialog();  // while it opens
     Run(0.1);
@@ -276,7 +279,8 @@ TEST_F(DialogsTest, APopupLiesAboveAllUnlessItIsTold) {
 TEST_F(DialogsTest, AnAnswerMayAskAgainAndTheFocusComesBack) {
     const auto* first = InfoDialogBuilder::CreateRawMessage("Beneath").Build();
     Run(0.1);
-    DialogUtil::ShowConfirmationDialog(LanguageKey::Raw("Sure?"), [] { DialogUtil::ShowInfoDialog(LanguageKey::Raw("Done")); });
+    DialogUtil::ShowConfirmationDialog(LanguageKey::Raw("Sure?"),
+                                       [] { DialogUtil::ShowInfoDialog(LanguageKey::Raw("Done")); });
     Run(0.1);
     Press(Key::Enter);
     Run(0.2);
@@ -290,7 +294,9 @@ TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
     std::string entered;
     const auto withoutSpaces = [](std::string text) { return std::erase(text, ' '), text; };
     DialogUtil::ShowTextInputDialog(LanguageKey::Raw("Code?"), [&](std::string text) { entered = text; },
-                                    {.validator = [](const std::string& text) { return text.size() == 4; }, .sanitizer = withoutSpaces, .showPasteButton = true});
+                                    {.validator = [](const std::string& text) { return text.size() == 4; },
+                                     .sanitizer = withoutSpaces,
+                                     .showPasteButton = true});
     Run(0.1);
     const auto& popup = *Find::First<TextInputDialog>();
     Screen::SetClipboard("a b c");

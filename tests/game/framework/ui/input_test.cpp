@@ -88,7 +88,8 @@ TEST_F(UiInputTest, APressCountsBesideTheInterfaceAsItsModeSays) {
     for (const auto& [mode, from, to, counts] : cases) {
         ActionSet actions;
         const Action& action = actions.Add("orbit").Bind(std::make_unique<MultiButtonBindingSource>(
-            std::make_unique<VoidSpaceMouseButtonBindingSource>(MouseControl::LeftButton, mode), Inverse(std::make_unique<KeySource>(Key::LeftAlt))));
+            std::make_unique<VoidSpaceMouseButtonBindingSource>(MouseControl::LeftButton, mode),
+            Inverse(std::make_unique<KeySource>(Key::LeftAlt))));
         Hold(from, to, 3);
         EXPECT_EQ(action.Held(), counts) << int(mode) << " from " << from.x;
     }

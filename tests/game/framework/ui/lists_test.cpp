@@ -21,8 +21,9 @@ protected:
         list.horizontal = isAcross, list.vertical = !isAcross, list.anchor = anchor;
         list.viewport = &list.Rectangle();
         list.content = &Area(isAcross ? Vec2{350, 0} : Vec2{0, -350}, isAcross ? Vec2{1000, 100} : Vec2{100, 1000}, &list);
-        canvas::LineGroup& group = isAcross ? static_cast<canvas::LineGroup&>(list.content->GetObject().Add<canvas::HorizontalGroup>())
-                                            : list.content->GetObject().Add<canvas::VerticalGroup>();
+        canvas::LineGroup& group =
+            isAcross ? static_cast<canvas::LineGroup&>(list.content->GetObject().Add<canvas::HorizontalGroup>())
+                     : list.content->GetObject().Add<canvas::VerticalGroup>();
         group.setsWidths = group.setsHeights = false;
         for (int i = 0; i < 10; i++) Area({}, {100, 100}, list.content.Get());
         Run(0.05);
@@ -37,8 +38,9 @@ protected:
 
 TEST_F(ListsTest, AnItemComesToRestAtTheAnchor) {
     using enum SnapAnchor;
-    const std::tuple<bool, SnapAnchor, Vec2> cases[] = {{true, Left, {-100, 0}}, {true, Center, {}},  {true, Right, {100, 0}},
-                                                        {false, Top, {0, 100}},  {false, Center, {}}, {false, Bottom, {0, -100}}};
+    const std::tuple<bool, SnapAnchor, Vec2> cases[] = {{true, Left, {-100, 0}}, {true, Center, {}},
+                                                        {true, Right, {100, 0}}, {false, Top, {0, 100}},
+                                                        {false, Center, {}},     {false, Bottom, {0, -100}}};
     for (const auto& [isAcross, anchor, place] : cases) {
         ScrollRectSnap& list = Line(isAcross, anchor);
         const Counted focused(list.OnItemFocus);
@@ -97,7 +99,8 @@ TEST_F(ListsTest, KeysSkipHiddenItemsAndLeaveAtTheEnd) {
 TEST_F(ListsTest, EffectsFadeWithTheDistanceAndAMirrorMayGo) {
     ScrollRectSnapTransition& list = Line(true, SnapAnchor::Center);
     list.transitionFalloff = 2;
-    for (int i = 0; i < 10; i++) ItemBarTransition::Create(list.GetItem(i)->GetTransform(), Area({}, {}, list.GetItem(i)).GetTransform());
+    for (int i = 0; i < 10; i++)
+        ItemBarTransition::Create(list.GetItem(i)->GetTransform(), Area({}, {}, list.GetItem(i)).GetTransform());
     list.ForceUpdate();
     auto& mirror = Area({}, {}).GetObject();
     mirror.SetActive(false);
@@ -153,7 +156,8 @@ TEST_F(ListsTest, ALongGridBindsOnlyWhatComesIntoView) {
     const Counted nearEnd(grid.ApproachingEnd);
     std::vector<int> bound;
     grid.Configure(scroll, Area({}, {}));
-    grid.SetData(300, [&](canvas::RectTransform& view, int item) { view.SetName(std::to_string(item)), bound.push_back(item); });
+    grid.SetData(300,
+                 [&](canvas::RectTransform& view, int item) { view.SetName(std::to_string(item)), bound.push_back(item); });
     const auto scrollTo = [&](float y) {
         bound.clear();
         scroll.content->SetAnchored({0, y});

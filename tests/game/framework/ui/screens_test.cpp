@@ -33,7 +33,9 @@ TEST_F(ScreensTest, AHiddenScreenTakesNoPointersAtOnceButNeverBlinks) {
 }
 
 TEST_F(ScreensTest, AScreenAndItsOwnerGoInEitherOrder) {
-    { const FullscreenSpinnerMenu brief; }
+    {
+        const FullscreenSpinnerMenu brief;
+    }
     Frame();
     EXPECT_FALSE(UI::TryGet<FullscreenSpinnerUI>());
 

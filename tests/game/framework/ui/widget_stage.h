@@ -23,7 +23,8 @@ protected:
     }
 
     canvas::RectTransform& Area(Vec2 at, Vec2 size, const engine::Component* parent = nullptr) const {
-        auto& area = engine::SceneObject::Create("Widget", &(parent ? parent : &screen)->GetTransform()).Add<canvas::RectTransform>();
+        auto& area =
+            engine::SceneObject::Create("Widget", &(parent ? parent : &screen)->GetTransform()).Add<canvas::RectTransform>();
         area.SetSizeDelta(size);
         area.SetAnchored(at);
         return area;
@@ -39,7 +40,8 @@ protected:
 
     static Vec2 Pixels(Vec2 at) { return Vec2{float(engine::Screen::Width()), float(engine::Screen::Height())} / 2 + at; }
     void Point(Vec2 at, bool isDown = false) const {
-        mouse->Queue({.position = Pixels(at), .buttons = isDown ? engine::List<engine::Key>{engine::Key::MouseLeft} : engine::List<engine::Key>()});
+        mouse->Queue({.position = Pixels(at),
+                      .buttons = isDown ? engine::List<engine::Key>{engine::Key::MouseLeft} : engine::List<engine::Key>()});
         Frame();
     }
     void Click(Vec2 at) const {
@@ -64,7 +66,8 @@ protected:
 
 // Writes down what an event gives.
 template <class T> struct Heard : std::vector<T> {
-    template <class E> explicit Heard(E& event) : listening(event.Add([this](const T& value, auto&&...) { this->push_back(value); })) {}
+    template <class E> explicit Heard(E& event)
+        : listening(event.Add([this](const T& value, auto&&...) { this->push_back(value); })) {}
     engine::Subscription listening;
 };
 struct Counted {

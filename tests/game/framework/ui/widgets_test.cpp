@@ -36,7 +36,8 @@ TEST_F(WidgetsTest, AHeldButtonClicksFasterAndFasterButNotWhenItIsLetGo) {
 TEST_F(WidgetsTest, AGrowingButtonEndsAtItsOwnSize) {
     auto& button = Make<ButtonSelectGrow>();
     button.scaleFactor = 1.2f;
-    for (const auto& [at, isDown, scale] : {std::tuple(Vec2(), false, 1.2f), {Vec2(), true, 1.1f}, {Vec2{300, 0}, false, 1.f}}) {
+    for (const auto& [at, isDown, scale] :
+         {std::tuple(Vec2(), false, 1.2f), {Vec2(), true, 1.1f}, {Vec2{300, 0}, false, 1.f}}) {
         Point(at, isDown);
         Run(0.4);
         EXPECT_FLOAT_EQ(button.GetTransform().LocalScale().x, scale);
@@ -50,7 +51,8 @@ TEST_F(WidgetsTest, AGrowingButtonEndsAtItsOwnSize) {
 }
 
 TEST_F(WidgetsTest, ASwipeClicksEachButtonItReachesOnce) {
-    const Counted first(Make<ButtonSwipe>().clicked), second(Make<ButtonSwipe>({110, 0}).clicked), third(Make<ButtonSwipe>({220, 0}).clicked);
+    const Counted first(Make<ButtonSwipe>().clicked), second(Make<ButtonSwipe>({110, 0}).clicked),
+        third(Make<ButtonSwipe>({220, 0}).clicked);
     Hold({}, {220, 0});
     Point({220, 0});
     EXPECT_EQ(std::tuple(first.count, second.count, third.count), std::tuple(0, 1, 1));
@@ -166,8 +168,11 @@ TEST_F(WidgetsTest, ScoresAreCutOffAndFitTheirRectangle) {
     auto& display = Make<UVScoreDisplay>({}, {300, 60});
     EXPECT_EQ(Read(display), "0");
     display.displaySign = UVDisplay::SignDisplay::All;
-    const std::tuple<float, UVScoreDisplay::FractionPrecision, std::string> cases[] = {
-        {999, None, "+999"}, {1000, None, "+1,000"}, {-1234.56f, Hundredths, "-1,234.56"}, {0.99f, Tenths, "+0.9"}, {5e12f, None, "+2,147,483,647"}};
+    const std::tuple<float, UVScoreDisplay::FractionPrecision, std::string> cases[] = {{999, None, "+999"},
+                                                                                       {1000, None, "+1,000"},
+                                                                                       {-1234.56f, Hundredths, "-1,234.56"},
+                                                                                       {0.99f, Tenths, "+0.9"},
+                                                                                       {5e12f, None, "+2,147,483,647"}};
     for (const auto& [score, precision, text] : cases) {
         display.fractionPrecision = precision;
         display.SetScore(score);
