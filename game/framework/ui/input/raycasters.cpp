@@ -143,6 +143,7 @@ float ButtonCollider2DRaycaster::BlockingDistance(Vec2 screen) const {
 // ---- Names
 
 void RectAreaRaycaster::Describe(Type<RectAreaRaycaster>& t) { t.Name("VYRFramework.RectAreaRaycaster").Base<Raycaster>(); }
+void RenderCamera::Describe(Type<RenderCamera>& t) { t.Name("VYRFramework.RenderCamera").Base<Behaviour>(); }
 void BoxCollider2D::Describe(Type<BoxCollider2D>& t) {
     t.Name("VYRFramework.BoxCollider2D").Base<Behaviour>();
     t.Field("size", &BoxCollider2D::size);

@@ -72,6 +72,12 @@ private:
 };
 void Describe(engine::Type<ButtonCollider2DRaycaster::BlockingObjects>&);
 
+// Marks a camera that draws an interface.
+class RenderCamera final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<RenderCamera>&);
+};
+
 // Where something on a canvas lies on the screen.
 engine::Vec2 ScreenPointOf(engine::Vec3 world, const engine::Camera*);
 engine::Camera* EventCameraOf(const engine::Component&);  // nullptr: its canvas lies on the screen

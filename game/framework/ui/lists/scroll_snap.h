@@ -41,6 +41,10 @@ public:
     void MoveTo(int itemIndex, bool highlight, bool immediate);
     void MoveInDirection(canvas::Direction, bool highlight, bool immediate);
     bool CanMove(canvas::Direction) const;
+    bool CanMoveLeft() const { return CanMove(canvas::Direction::Left); }
+    bool CanMoveRight() const { return CanMove(canvas::Direction::Right); }
+    bool CanMoveUp() const { return CanMove(canvas::Direction::Up); }
+    bool CanMoveDown() const { return CanMove(canvas::Direction::Down); }
     void MoveLeft(bool highlight = false) { MoveInDirection(canvas::Direction::Left, highlight, !scrollEnabled); }
     void MoveRight(bool highlight = false) { MoveInDirection(canvas::Direction::Right, highlight, !scrollEnabled); }
     void MoveUp(bool highlight = false) { MoveInDirection(canvas::Direction::Up, highlight, !scrollEnabled); }
