@@ -10,6 +10,7 @@
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
+#include "game/driving/upgrades/truck_upgrades.h"
 #include "game/ui/menus/pause_menu.h"
 
 using namespace engine;
@@ -144,6 +145,33 @@ void CameraRotate::ChangeTargetMode(bool close, Transform& next, float newX, flo
         GetTransform().LookAt(next.Position());
     }
     blockRotation = block;
+}
+
+// Yaw, pitch and distance.
+static Vec3 CloseView(UpgradeType type) {
+    switch (type) {
+        case UpgradeType::Engine: return {-25, 13, 2.5f};
+        case UpgradeType::Intake: return {-14, 13, 2.5f};
+        case UpgradeType::Exhaust: return {-29, 10, 2.5f};
+        case UpgradeType::Transmission: return {170, 10, 2.5f};
+        case UpgradeType::Suspension: return {18, 20, 1.5f};
+        default: return {0, 0, 3};
+    }
+}
+
+void CameraRotate::ChangeMode(CameraRotateState state, TruckUpgrade* part) {
+    if (state == cameraState && part == currentUpgrade.Get()) return;
+    cameraState = state;
+    currentUpgrade = part;
+    if (state == CameraRotateState::Orbit || !part) {
+        if (target) ChangeTargetMode(true, *target, 0, 4, defaultDistance, false);
+        return;
+    }
+    Transform& shown = part->cameraTarget ? *part->cameraTarget : part->GetTransform();
+    const Vec2 own = part->startingRotation;
+    const Vec3 usual = CloseView(part->upgradeType);
+    if (Length(own) < 1e-5f) ChangeTargetMode(true, shown, usual.x, usual.y, usual.z, false);
+    else ChangeTargetMode(false, shown, own.x, own.y, defaultDistance, false);
 }
 
 void CameraRotate::ChangeInputDirection(float direction) {

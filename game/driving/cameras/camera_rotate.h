@@ -5,6 +5,10 @@
 
 namespace game {
 
+class TruckUpgrade;
+
+enum class CameraRotateState { Orbit, Zoom };
+
 // Turns round its target by finger, and spins on for a while; or turns by itself. Two fingers bring it closer.
 class CameraRotate final : public CameraBase {
 public:
@@ -30,6 +34,8 @@ public:
     void SetAngle(int x, int y);  // at once
     // Glides to another target. `close` views remember the speeds of before, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
+    void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: close to this part
+    CameraRotateState State() const { return cameraState; }
     void ChangeInputDirection(float direction);
     engine::Task<> Stop();  // for good, after 1.5 s
     engine::Task<> LerpToTarget(float x, float y);
@@ -54,6 +60,8 @@ private:
     View Glide(const View& wanted, float seconds);
     void Place(View, float seconds);
 
+    CameraRotateState cameraState = CameraRotateState::Orbit;
+    engine::Ref<engine::Component> currentUpgrade;
     bool stopped = false;
     float oldXSpeed = 80, oldYSpeed = 80;
     float transitionT = 1;  // 0 to 1; 1: there is none

@@ -153,5 +153,8 @@ Transform& SettingsGame::GetTruckCameraPivot(CarController& truck, std::string_v
 }
 
 void CameraPivot::Describe(Type<CameraPivot>& t) { t.Name("CameraPivot").Base<Behaviour>(); }
+void CameraPivotChampionship::Describe(Type<CameraPivotChampionship>& t) {
+    t.Name("CameraPivotChampionship").Base<Behaviour>();
+}
 
 }  // namespace game

@@ -8,6 +8,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/crush_collider.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/tricks/trick_collision.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/shell/sound_manager.h"
 
@@ -50,6 +51,7 @@ void DamageTarget::Collide(Vec3 point, Vec3 normal, Vec3 direction, float power,
         for (const Ref<DamageTarget>& neighbour : neighbours)
             if (neighbour) neighbour->Collide(point, normal, direction, power, velocity, true, by);
     }
+    if (const auto* prize = by ? Get<TrickCollision>() : nullptr) prize->Report(*by, power);
     const bool gaveWay = DeformMesh({.position = GetTransform().PointToLocal(point),
                                      .direction = direction,
                                      .normal = normal,

@@ -101,6 +101,8 @@ void TruckUpgrade::Describe(Type<TruckUpgrade>& t) {
     t.Name("TruckUpgrade").Base<Behaviour>();
     t.Field("upgradeType", &TruckUpgrade::upgradeType);
     t.Field("loadedObject", &TruckUpgrade::loadedObject);
+    t.Field("cameraTarget", &TruckUpgrade::cameraTarget);
+    t.Field("startingRotation", &TruckUpgrade::startingRotation);
 }
 
 void TruckUpgrades::Describe(Type<TruckUpgrades>& t) { t.Name("TruckUpgrades").Base<Behaviour>(); }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "game/data/records/upgrade_asset.h"
 
@@ -26,6 +27,8 @@ class TruckUpgrade final : public engine::Behaviour {
 public:
     UpgradeType upgradeType = UpgradeType::Engine;
     engine::Ref<engine::SceneObject> loadedObject;  // what is seen of the part; none: nothing
+    engine::Ref<engine::Transform> cameraTarget;    // what a close view looks at; none: the mount
+    engine::Vec2 startingRotation;                  // its yaw and pitch; zero: as for all of this type
 
     static void Describe(engine::Type<TruckUpgrade>&);
 };

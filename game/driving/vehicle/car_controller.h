@@ -149,6 +149,7 @@ public:
         float lift, groundY;  // how far it must rise so that no tyre sinks in; the ground below the tyre that decides
     };
     std::optional<ContactLift> TryGetContactLift(Vec3 probeOffset, uint32_t layers) const;  // none: no tyre finds ground
+    std::optional<ContactLift> TryGetGroundContactLift(uint32_t layers) const { return TryGetContactLift({}, layers); }
 
     void HoldForPlacement();  // no body moves until the release
     void ReleaseFromPlacement();

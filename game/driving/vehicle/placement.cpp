@@ -40,7 +40,7 @@ void CarController::MoveTo(Vec3 position, Quat rotation) {
 void CarController::MoveToGround(Vec3 position, Quat rotation) {
     MoveTo(position, rotation);
     ApplyStaticShockSag();
-    if (const auto contact = TryGetContactLift({}, Layers::Instance().ground))
+    if (const auto contact = TryGetGroundContactLift(Layers::Instance().ground))
         GetTransform().SetPosition(GetTransform().Position() + Vec3::Up() * contact->lift);
     Physics::Sync();
 }

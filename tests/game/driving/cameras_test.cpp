@@ -11,6 +11,7 @@
 #include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/cameras/settings_game.h"
+#include "game/driving/upgrades/truck_upgrades.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -150,6 +151,21 @@ TEST_F(CamerasTest, AFramingCameraKeepsOneThingBeforeAnother) {
     const Transform& camera = Cameras::CurrentRenderCamera()->GetTransform();
     EXPECT_LT(Distance(camera.Position(), {0, 5, -10}), 0.1f);
     EXPECT_GT(Dot(camera.Forward(), Normalise(far.Position() - camera.Position())), 0.999f);
+}
+
+TEST_F(CamerasTest, AnOrbitShowsAPartFromItsBestSide) {
+    Transform& whole = Thing({0, 20, 0});
+    CameraRotate& orbit = Cameras::CreateRotate("Orbit", whole, whole, true);
+    TruckUpgrade& part = Thing({3, 20, 0}).GetObject().Add<TruckUpgrade>();
+    part.upgradeType = UpgradeType::Suspension;
+    orbit.ChangeMode(CameraRotateState::Zoom, &part);
+    EXPECT_EQ(orbit.target.Get(), &part.GetTransform());
+    EXPECT_EQ((Vec3{orbit.x, orbit.y, orbit.distance}), (Vec3{18, 20, 1.5f}));
+    orbit.x = 90;
+    orbit.ChangeMode(CameraRotateState::Zoom, &part);
+    EXPECT_EQ(orbit.x, 90) << "the player's turn stays";
+    orbit.ChangeMode(CameraRotateState::Orbit, nullptr);
+    EXPECT_EQ(orbit.distance, orbit.defaultDistance);
 }
 
 TEST_F(CamerasTest, AnOrbitGlidesTheShortWayFollowsAFingerAndStaysAboveGround) {

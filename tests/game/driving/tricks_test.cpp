@@ -124,6 +124,21 @@ TEST_F(TricksTest, PropsScoreByTheSpeedOfTheHit) {
     }
 }
 
+TEST_F(TricksTest, CrushingCarsScores) {
+    Stuntman man(0);
+    for (const float z : {12.f, 15.f, 18.f})
+        Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), {0, 0, z}, Quat::Euler({0, 90, 0}));
+    float points = 0;
+    const auto link = man.machine.OnTricking.Add([&](CarController&, Trick& trick, float more) {
+        if (&trick == &man.machine.Damage) points += more;
+    });
+    man.truck.inputController->throttle = 0.6f;
+    Run(5);
+    RecordProperty("points", std::to_string(points));
+    EXPECT_GT(points, 50);
+    EXPECT_LT(points, 3000);
+}
+
 TEST_F(TricksTest, DifferentTricksRaiseTheMultiplierAndFeedTheFlame) {
     Stuntman man(0);
     man.Throw(100, {0, 0, 12}, {-330, 0, 200});
