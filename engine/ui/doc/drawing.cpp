@@ -57,14 +57,15 @@ void DrawSliced(Batch& batch, const Rect& box, const Source& source, Colour tint
     const float u = part.width / source.pixels.x, v = part.height / source.pixels.y;
     const float us[] = {part.x, part.x + s.x * u, part.x + part.width - s.z * u, part.x + part.width};
     const float vs[] = {part.y + part.height, part.y + part.height - s.w * v, part.y + s.y * v, part.y};
+    std::vector<Vertex> vertices;  // not boxes: their smooth edges would leave lines between the pieces
+    std::vector<uint32_t> indices;
     for (int row = 0; row < 3; row++)
         for (int column = 0; column < 3; column++) {
             const Rect piece{xs[column], ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
-            if (piece.width > 0 && piece.height > 0)
-                batch.Box(piece, {.picture = source.texture,
-                                  .part = {us[column], vs[row + 1], us[column + 1] - us[column], vs[row] - vs[row + 1]},
-                                  .tint = tint});
+            const Rect uv{us[column], vs[row], us[column + 1] - us[column], vs[row + 1] - vs[row]};
+            if (piece.width > 0 && piece.height > 0) AddQuad(piece, uv, Colour32(tint), vertices, indices);
         }
+    batch.Triangles(vertices, indices, source.texture);
 }
 
 Vec2 SizeOf(const PictureSize& size, Vec2 pixels, const Rect& box) {

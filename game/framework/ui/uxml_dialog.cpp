@@ -165,12 +165,16 @@ Task<> UXMLDialog::CloseAsync() {
 void UXMLDialog::OnUpdate() {
     if (!IsModal() || _closing || !IsWired() || TopModal() != this) return;
     if (const auto root = DialogRoot()) MoveFocusByKeys(*root);
+    TakeBackKey();
+}
+bool UXMLDialog::TakeBackKey() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
         Input::Consume(back);  // one press closes one dialog
         Guarded("OnBackRequested", [this] { OnBackRequested(); });
-        return;
+        return true;
     }
+    return false;
 }
 bool UXMLDialog::OnBackRequested() {
     Close();

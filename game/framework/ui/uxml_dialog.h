@@ -95,6 +95,7 @@ protected:
     virtual void OnShow() {}
     virtual void OnHide() {}
     virtual bool OnBackRequested();
+    bool TakeBackKey();  // true: it was pressed. For those with an OnUpdate of their own
     void ReleaseKeys();  // to whoever had them before. By itself when it is destroyed
 
     doc::PanelSettings* CreatePanelSettings() override;

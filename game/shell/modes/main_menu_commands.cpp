@@ -13,6 +13,7 @@
 #include "game/ui/menus/level_select.h"
 #include "game/ui/menus/main_menu.h"
 #include "game/ui/menus/mode_toggle_config.h"
+#include "game/ui/settings/option_menu.h"
 
 using namespace engine;
 
@@ -34,6 +35,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"Inspect", [](Mode& mode) { mode.Enter(State::OrbitCamera); }},
     {"camera_back", [](Mode& mode) { mode.Enter(State::Truck); }},
     {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
+    {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
     {"exit", [](Mode& mode) { mode.AskExit(); }},
     {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},
     {"leaderboard", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowLeaderboards(); }},
@@ -64,7 +66,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
-    {"SettingsButton", "OPTIONS"},
     {"btnTruckCollection", "TRUCK COLLECTION"},
     {"btnCreateTruck", "CREATE TRUCK"},
     {"EditorButton", "LEVEL EDITOR"},

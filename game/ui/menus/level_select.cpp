@@ -45,7 +45,7 @@ void LevelSelect::EventBack() {
 
 // ---- What can be pressed
 
-doc::PanelSettings* LevelSelect::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(kSortingOrder); }
+doc::PanelSettings* LevelSelect::CreatePanelSettings() { return &FrontEndPanel(kSortingOrder); }
 
 bool LevelSelect::WireUI(doc::Element& root) {
     if (!root.Find("level-select") || !m_selectedLevel) return false;

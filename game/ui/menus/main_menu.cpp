@@ -22,7 +22,7 @@ MainMenu* MainMenu::Instance() { return Find::First<MainMenu>(); }
 
 bool MainMenu::ToggleEnabled(int index) { return Config::Get<ModeToggleConfig>().GetToggleData(index); }
 
-doc::PanelSettings* MainMenu::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(kSortingOrder); }
+doc::PanelSettings* MainMenu::CreatePanelSettings() { return &FrontEndPanel(kSortingOrder); }
 
 bool MainMenu::WireUI(doc::Element& root) {
     if (!root.Find("main-menu")) return false;

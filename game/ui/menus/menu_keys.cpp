@@ -7,6 +7,7 @@
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/document.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/composite_format.h"
@@ -17,6 +18,12 @@
 using namespace engine;
 
 namespace game {
+
+doc::PanelSettings& FrontEndPanel(int sortingOrder) {
+    auto& settings = UIPanelSettingsFactory::CreateHud(sortingOrder);
+    settings.scale.by = ui::ScreenScale::By::Fit;
+    return settings;
+}
 
 // ---- Hands
 

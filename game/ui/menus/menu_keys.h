@@ -3,12 +3,12 @@
 #include <string>
 #include <string_view>
 
-#include "engine/ui/doc/element.h"
+#include "game/framework/ui/uxml_controller.h"
 
 // What the screens of the front end have in common: up and down go through the buttons, left and right turn the page.
 namespace game {
 
-namespace doc = engine::ui::doc;
+doc::PanelSettings& FrontEndPanel(int sortingOrder);  // at least 1422 units wide and 800 high, on any screen
 
 // Reads arrows, WASD, and the cross and left stick of a pad. Ask once a frame.
 class MenuKeys {

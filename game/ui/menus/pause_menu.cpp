@@ -1,6 +1,7 @@
 #include "game/ui/menus/pause_menu.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/core/log.h"
 #include "engine/input/input.h"
@@ -13,13 +14,14 @@
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/legacy_language.h"
 #include "game/shell/player_actions.h"
+#include "game/ui/settings/option_menu.h"
 
 using namespace engine;
 
 namespace game {
 
 struct UIPause::Choice {
-    PauseMenuAction action;
+    std::optional<PauseMenuAction> action;  // none: the menu does it itself
     Ref<Button> UIPause::* button;
     const char *text, *log;
 };
@@ -28,6 +30,7 @@ const UIPause::Choice UIPause::kChoices[] = {
     {PauseMenuAction::Resume, &UIPause::resume, "RESUME RUN", "[PAUSE] Game Mode Resume Play"},
     {PauseMenuAction::Restart, &UIPause::restart, "RESTART RUN", "[PAUSE] Game Mode Restarted"},
     {PauseMenuAction::EndRun, &UIPause::endRun, "END RUN", "[PAUSE] Game Mode End Run"},
+    {std::nullopt, &UIPause::options, "OPTIONS", "[PAUSE] Game Mode Options"},
     {PauseMenuAction::MainMenu, &UIPause::mainMenu, "MAIN MENU", "[PAUSE] Game Mode back to Main Menu"},
 };
 
@@ -81,7 +84,7 @@ void UIPause::OnStart() {
     for (const Choice& choice : kChoices) {
         Button& button = *(this->*choice.button);
         button.input = [this, &choice](const ui::sprite::Input& event) {
-            if (event.gesture == ui::sprite::Gesture::Tap) Choose(choice.action);
+            if (event.gesture == ui::sprite::Gesture::Tap) Choose(choice);
         };
         button.hover = [this, &button](const ui::sprite::Input& event) {
             if (event.gesture == ui::sprite::Gesture::Move)
@@ -96,11 +99,24 @@ void UIPause::OnUpdateLanguage() {
         LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below), choice.text);
 }
 
-void UIPause::Choose(PauseMenuAction action) {
-    Log::Info(std::ranges::find(kChoices, action, &Choice::action)->log);
+void UIPause::Choose(const Choice& choice) {
+    Log::Info(choice.log);
+    if (!choice.action) return ShowOptions();
     const PauseMenuDelegate handler = pauseDelegate;  // it may remove itself, and this menu
     SetPaused(false);
-    if (handler) handler(action);
+    if (handler) handler(*choice.action);
+}
+
+void UIPause::OnEscapeKey() { Choose(kChoices[0]); }
+
+// The game stays paused.
+void UIPause::ShowOptions() {
+    UIOptionMenu::Show(
+        [self = Ref(this)] {
+            if (self && isPaused) self->SetVisibility(true);
+        },
+        UIOptionMenu::Singleplayer);
+    SetVisibility(false);
 }
 
 void UIPause::OnVisibility() {
@@ -150,6 +166,7 @@ void UIPause::OnLateUpdate() {
 }
 
 void UIPauser::OnLateUpdate() {
+    if (UXMLDialog::TopModal()) return;  // the keys are that one's
     if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
         Input::Consume(Key::Escape);  // or the menu would resume
         UIPause::SetPaused(true);
@@ -162,6 +179,7 @@ void UIPause::Describe(Type<UIPause>& t) {
     t.Field("resume", &UIPause::resume);
     t.Field("restart", &UIPause::restart);
     t.Field("endRun", &UIPause::endRun);
+    t.Field("options", &UIPause::options);
     t.Field("mainMenu", &UIPause::mainMenu);
     t.Field("panel", &UIPause::panel);
     t.Field("marker", &UIPause::marker);

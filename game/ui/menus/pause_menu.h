@@ -42,15 +42,16 @@ public:
 protected:
     void OnVisibility() override;
     void OnUpdateLanguage() override;
-    void OnEscapeKey() override { Choose(PauseMenuAction::Resume); }
+    void OnEscapeKey() override;
 
 private:
     using Button = engine::ui::sprite::Button;
     struct Choice;
-    static const Choice kChoices[4];
+    static const Choice kChoices[5];
 
     static void Pause(bool pause, bool show);
-    void Choose(PauseMenuAction);
+    void Choose(const Choice&);
+    void ShowOptions();
     void Arrange();
     void Mark(int shown);
 
@@ -58,7 +59,7 @@ private:
     static inline bool everCreated = false;  // the pause works on when the menu has gone
     static inline engine::Ref<UIPause> instance;
 
-    engine::Ref<Button> resume, restart, endRun, mainMenu;
+    engine::Ref<Button> resume, restart, endRun, options, mainMenu;
     engine::Ref<engine::ui::sprite::Picture> panel, marker;  // the marker frames the button that keys would choose
     std::vector<Button*> shownButtons;                       // from the top
     int marked = 0;

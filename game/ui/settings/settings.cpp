@@ -1,10 +1,13 @@
 #include "game/ui/settings/settings.h"
 
 #include "engine/assets/assets.h"
+#include "engine/assets/preferences.h"
+#include "engine/core/log.h"
 #include "engine/input/screen.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/shell/quality.h"
 
 using namespace engine;
 
@@ -17,6 +20,19 @@ Settings& Settings::Instance() {
     if (!known) known = Find::First<Settings>();
     if (!known) known = &SceneObject::Create("Settings").Add<Settings>();
     return *known;
+}
+
+void Settings::InitializeQualitySettings() {
+    if (!Preferences::Has("QUALITY_DETAIL_v2")) ApplyPlatformDefaults();
+    Quality::Apply();
+}
+
+void Settings::ApplyPlatformDefaults() {
+    Quality::SetDetail(DetailQuality::High);
+    Quality::SetShadow(ShadowQuality::High);
+    Quality::SetTexture(TextureQuality::Full);
+    Quality::SetResolutionValue(1);
+    Log::Info("Quality defaults: Android");
 }
 
 std::vector<std::string> Settings::GetTextList(std::string_view path) {

@@ -74,6 +74,9 @@ public:
     SettingsUI UI;
     bool useKeyboard = true;
 
+    static void InitializeQualitySettings();  // those that are stored; at the first start these:
+    static void ApplyPlatformDefaults();
+
     static std::vector<std::string> GetTextList(std::string_view path);  // the lines of a text of the content
 
     static void Describe(engine::Type<Settings>&);

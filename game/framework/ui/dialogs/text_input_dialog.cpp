@@ -61,6 +61,7 @@ void TextInputDialog::SetPasteButtonEnabled(bool shown) {
 bool TextInputDialog::WireUI(doc::Element& root) {
     const auto field = root.Find<doc::TextField>("input");
     if (!field) return false;
+    field->password = m_password;
     field->edit.validate = [this](std::string_view, int, char32_t letter) { return Admit(letter); };
     TrackUnwire([field] { field->edit.validate = nullptr; });
     WireValueChanged<std::string>(field, [this](doc::Changed<std::string>& e) { SetInputText(e.now); });

@@ -22,6 +22,7 @@ public:
     void SetInputFont(engine::Ref<engine::ui::Font>);
     void SetInputValidity(bool valid) { EnableButton("enter", valid); }  // until the text changes
     void PasteFromClipboard();
+    void HideInput() { m_password = true; }  // dots in place of letters; right after creation
 
     // Whether they are there.
     bool CancelButtonEnabled() { return IsButtonShown("cancel"); }
@@ -44,7 +45,7 @@ private:
     Validator m_validator;
     Sanitizer m_sanitizer;
     engine::Ref<engine::ui::Font> m_font;
-    bool m_showsPaste = false;
+    bool m_showsPaste = false, m_password = false;
 };
 
 }  // namespace VYRGames::UserInterface::Dialogs

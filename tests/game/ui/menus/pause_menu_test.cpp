@@ -57,8 +57,7 @@ TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
         DestroyNow(&menu);  // as a mode does that leaves
     });
     UIPause::SetPaused(true);
-    Press(Key::DownArrow);
-    Press(Key::DownArrow);
+    for (int i = 0; i < 3; i++) Press(Key::DownArrow);
     Press(Key::Enter);
     EXPECT_EQ(chosen, std::vector{PauseMenuAction::MainMenu});
 }
