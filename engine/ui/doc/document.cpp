@@ -76,6 +76,13 @@ void Panels::DropUnused() {
 
 // ---- A frame
 
+// Settings that were destroyed after the last layout are freed by now, and their panels must not be asked again.
+void Panels::DropOrphans() {
+    for (Document* document : documents)
+        if (document->root_ && !document->settings) Close(*document);
+    DropUnused();
+}
+
 void Panels::TakePointers() {
     static std::vector<PointerHit> hits;
     const std::span<const Pointer> pointers = PointersNow();
@@ -174,6 +181,7 @@ void Panels::End() {
 namespace engine::ui {
 
 void StartDocuments(Stages& stages) {
+    stages.push_back(Loop::Add(Stage::Begin, -1000, &doc::Panels::DropOrphans));
     stages.push_back(Loop::Add(Stage::Update, -20, &doc::Panels::TakePointers));
     stages.push_back(Loop::Add(Stage::Layout, 0, &doc::Panels::Update));
     stages.push_back(Loop::Add(Stage::Layout, 100, &doc::Panels::DrawTextures));

@@ -24,6 +24,7 @@ struct Panels {
     static std::vector<std::unique_ptr<Panel>> all;
     static std::vector<Document*> documents;  // the enabled ones
 
+    static void DropOrphans();
     static void TakePointers();
     static void TakeKeys();
     static void Update();

@@ -99,7 +99,8 @@ void LevelSelect::OnUpdate() {
     if (!IsWired()) return;
     doc::Element& root = *Root();
     root.Class("loading", m_singleEventLevelController->Loading());
-    const MenuKeys::Step step = keys.Read(root);
+    ShowKeyHints(root);
+    const MenuKeys::Step step = keys.Read();
     if (!ScreenIsFree()) return;
     if (const int turn = step.right + Swipe()) {
         SoundManager::Play("TAP");

@@ -94,7 +94,8 @@ void MainMenu::OnUpdate() {
     if (!IsWired()) return;
     ShowCash();
     doc::Element& root = *Root();
-    const MenuKeys::Step step = keys.Read(root);
+    ShowKeyHints(root);
+    const MenuKeys::Step step = keys.Read();
     if (page == Page::None || !ScreenIsFree()) return;
 
     const int turn = page == Page::Showroom ? step.right + Swipe() : 0;

@@ -44,14 +44,20 @@ static bool UsesPad() {
     return pad;
 }
 
-MenuKeys::Step MenuKeys::Read(doc::Element& root) {
+void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }
+
+MenuKeys::Step MenuKeys::Read() {
     constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
-    root.Class("pad", UsesPad());
     const Step way = HeldWay();
     const bool isNew = std::exchange(held, way) != way;
     if (!isNew && Time::Real() < nextStep) return {};
     nextStep = Time::Real() + (isNew ? kFirstRepeat : kRepeat);
     return way;
+}
+
+void MenuKeys::Ignore() {
+    held = HeldWay();
+    nextStep = kInfinity;
 }
 
 bool ScreenIsFree() { return !UXMLDialog::TopModal() && !ui::sprite::Kit::Blocked(); }

@@ -87,7 +87,7 @@ void UIPause::OnStart() {
             if (event.gesture == ui::sprite::Gesture::Tap) Choose(choice);
         };
         button.hover = [this, &button](const ui::sprite::Input& event) {
-            if (event.gesture == ui::sprite::Gesture::Move)
+            if (event.gesture == ui::sprite::Gesture::Move && Input::MouseDelta() != Vec2())  // one that rests leaves it to the keys
                 Mark(int(std::ranges::find(shownButtons, &button) - shownButtons.begin()));
         };
     }
@@ -124,6 +124,7 @@ void UIPause::OnVisibility() {
     Generator::UI::UpdateRootScale();
     Arrange();
     Mark(0);
+    keys.Ignore();
 }
 
 // One below the other, without gaps where a mode has hidden some.
@@ -152,8 +153,7 @@ void UIPause::Mark(int shown) {
 
 void UIPause::OnUpdate() {
     if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons.empty()) return;
-    if (PlayerActions::Up.IsDown()) Mark(marked - 1);
-    if (PlayerActions::Down.IsDown()) Mark(marked + 1);
+    if (const int down = keys.Read().down) Mark(marked + down);
     if (PlayerActions::Select.WasPressed())
         shownButtons[std::size_t(marked)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
 }

@@ -7,6 +7,7 @@
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/picture.h"
 #include "game/framework/ui/menu.h"
+#include "game/ui/menus/menu_keys.h"
 
 namespace game {
 
@@ -63,6 +64,7 @@ private:
     engine::Ref<engine::ui::sprite::Picture> panel, marker;  // the marker frames the button that keys would choose
     std::vector<Button*> shownButtons;                       // from the top
     int marked = 0;
+    MenuKeys keys;
     PauseMenuDelegate pauseDelegate;
     bool backToMenu = false;
 };

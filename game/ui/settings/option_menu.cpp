@@ -112,7 +112,8 @@ static int TabKeys() {
 void UIOptionMenu::OnUpdate() {
     if (!IsWired() || !tab) return;
     doc::Element& root = *Root();
-    const MenuKeys::Step step = keys.Read(root);
+    ShowKeyHints(root);
+    const MenuKeys::Step step = keys.Read();
     if (TopModal() != this) return;
     if (shownLanguage != VYRFramework::Language::CurrentLanguage()) {
         RelocalizeTree(root);

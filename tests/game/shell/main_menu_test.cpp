@@ -1,0 +1,134 @@
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/data/store/database.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/shell/modes/showroom.h"
+#include "game/ui/menus/level_select.h"
+#include "game/ui/menus/main_menu.h"
+#include "tests/game/ui/front_end_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+using Generator::Trucks;
+
+class MainMenuTest : public FrontEndTest {
+protected:
+    static GameModeMainMenu& Mode() { return *GameModeMainMenu::Instance; }
+
+    static std::vector<std::string> OpenScenes() {
+        std::vector<std::string> names;
+        for (const Scene scene : Scenes::All()) names.push_back(scene.Name());
+        return names;
+    }
+    static SinglePlayerLevelSelectMenu& OpenLevels() {
+        ComeBackWith(1, 0);
+        Click("PlayButton");
+        Click("singleplayerButton");
+        return *Find::First<SinglePlayerLevelSelectMenu>();
+    }
+};
+
+TEST_F(MainMenuTest, ATruckCostsItsPriceAndNoLess) {
+    ComeBackWith(1, 149999);
+    Mode().GotoTruck(2, true, false);
+    Click("BUY");
+    Sees("Not enough cash");
+    Click("OK");
+
+    Database::profile->AddCash(1);
+    Click("BUY");
+    Click("Cancel");
+    EXPECT_FALSE(Database::IsTruckUnlocked(2));
+    Click("BUY");
+    Click("Yes");
+    EXPECT_TRUE(Database::IsTruckUnlocked(2));
+    EXPECT_EQ(Database::profile->cash(), 0);
+    EXPECT_EQ(Mode().GetSelectedTruckOID(), 2);
+    Sees("PLAY");
+}
+
+TEST_F(MainMenuTest, ATruckThatWasOnlyLookedAtIsNotKept) {
+    ComeBackWith(1, 0);
+    Mode().GotoTruck(2, true, false);
+    Mode().MenuButton("GarageButton");
+    Click("MY TRUCK");
+    EXPECT_EQ(Database::profile->truck, 1);
+
+    Mode().GotoTruck(2, true, false);
+    Do("enter mode", {"GameModeMainMenu"});
+    EXPECT_TRUE(Database::IsTruckUnlocked(Trucks::PlayerTruck->TruckInfo->OID));
+}
+
+TEST_F(MainMenuTest, QuickPagingLeavesThreeTrucksAndOneOnTheStage) {
+    Click("OK");
+    for (int i = 0; i < 4; i++) Mode().GotoNextTruck(), Run(0.02 * i);
+    Run(1);
+    std::vector<int> oids;
+    for (const auto& truck : Trucks::Spawned()) oids.push_back(truck->TruckInfo->OID);
+    std::ranges::sort(oids);
+    EXPECT_EQ(oids, (std::vector{1, 5, 6}));
+    EXPECT_LT(Length(Trucks::PlayerTruck->GetTransform().Position()), 1.2f);
+
+    const Ref<CarController> last = Trucks::Spawned().back();
+    Mode().GotoNextTruck();
+    Run(1);
+    EXPECT_TRUE(last) << "the second one behind moves up";
+}
+
+TEST_F(MainMenuTest, OpensWithoutItsShowroom) {
+    DestroyNow(&Find::First<Showroom>()->GetObject());
+    ComeBackWith(1, 0);
+    Sees("FIRESTONE 2010");
+    const Vec3 at = Trucks::PlayerTruck->GetTransform().Position();
+    EXPECT_NEAR(Length(Vec2{at.x, at.z}), 0, 0.01);
+}
+
+TEST_F(MainMenuTest, QuickStepsEndOnTheLastArenaAndLeaveNoOther) {
+    SinglePlayerLevelSelectMenu& levels = OpenLevels();
+    for (const int frames : {0, 1, 2}) {
+        levels.GotoNextLevel();
+        for (int i = 0; i < frames; i++) Frame();
+    }
+    levels.GotoPreviousLevel();
+    Run(1);
+    EXPECT_EQ(OpenScenes(), (std::vector<std::string>{"Game", "level_03"}));
+    EXPECT_EQ(Database::profile->level, 3);
+    Sees("Level Locked");
+
+    levels.GotoPreviousLevel();
+    levels.EventBack();
+    Run(1);
+    EXPECT_EQ(OpenScenes(), std::vector<std::string>{"Game"});
+    EXPECT_EQ(GameModeMainMenu::state, GameModeMainMenuState::Play);
+}
+
+TEST_F(MainMenuTest, AnEventMayBeginWhileItsBackdropStillLoads) {
+    OpenLevels();
+    Mode().MenuButton("event_freestyle_button");
+    Do("expect mode", {"GameModeFreestyle"});
+    EXPECT_EQ(OpenScenes(), (std::vector<std::string>{"Game", "level_01", "level_01_freestyle"}));
+}
+
+TEST_F(MainMenuTest, AWeakTruckHearsWhatTheLevelAsksFor) {
+    SinglePlayerLevelSelectMenu& levels = OpenLevels();
+    Do("own", {"level", "7"});
+    for (int i = 0; i < 6; i++) levels.GotoNextLevel();
+    Click("SIDE BY SIDE");
+    Sees("Your truck with 650 PWR does not meet the required 1200 PWR");
+    Click("Go to Garage");
+    Do("expect mode", {"GameModeGarage"});
+}
+
+TEST_F(MainMenuTest, OneToggleLeavesTheOthersAlone) {
+    OpenLevels();
+    Click("enableVehiclesToggle");
+    EXPECT_TRUE(MainMenu::ToggleEnabled(1));
+    EXPECT_FALSE(MainMenu::ToggleEnabled(0));
+}
+
+}  // namespace game

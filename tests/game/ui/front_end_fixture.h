@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/core/tour.h"
+#include "game/shell/game_mode_machine.h"
+#include "tests/engine_test.h"
+
+namespace game {
+
+// The whole game, without pictures, as a new player finds it in the main menu.
+class FrontEndTest : public engine::EngineTest {
+protected:
+    FrontEndTest() : EngineTest({.content = {"content"}, .pictures = false}) { Do("expect mode", {"GameModeMainMenu"}); }
+
+    // A step of a tour.
+    static void Do(std::string_view step, std::vector<std::string> words) {
+        bool done = false;
+        const engine::Task<> running = Watch(engine::TourStep::Find(step)->run(words), &done);
+        while (!running.Done()) Frame();
+        EXPECT_TRUE(done) << step << " " << words.front();
+    }
+    static void Click(std::string name) {
+        Run(0.4);  // a dialog takes no clicks while it comes or goes
+        Do("click", {std::move(name)});
+    }
+    static void Pad(std::string button) {
+        Run(0.4);
+        Do("pad", {std::move(button)});
+    }
+    static void Sees(std::string text) { Do("expect text", {std::move(text)}); }
+
+    static void ComeBackWith(int truck, int cash) {
+        Do("own", {"truck", std::to_string(truck)});
+        Do("own", {"cash", std::to_string(cash)});
+        Do("enter mode", {"GameModeMainMenu"});
+    }
+
+private:
+    static engine::Task<> Watch(engine::Task<> step, bool* done) {
+        co_await std::move(step);
+        *done = true;
+    }
+};
+
+}  // namespace game

@@ -1,0 +1,100 @@
+#include "engine/assets/preferences.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/data/store/settings.h"
+#include "game/ui/game_units.h"
+#include "game/ui/settings/controls.h"
+#include "game/ui/settings/option_menu.h"
+#include "game/ui/settings/option_tabs.h"
+#include "game/ui/settings/parental_lock.h"
+#include "tests/game/ui/front_end_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class OptionsTest : public FrontEndTest {
+protected:
+    OptionsTest() { Click("OK"); }  // the welcome
+
+    static void Enter(std::string text, std::string button) {
+        Run(0.5);
+        Do("type", {std::move(text)});
+        Click(std::move(button));
+    }
+};
+
+TEST_F(OptionsTest, UnitsAreImperialUntilThePlayerSaysOtherwise) {
+    const auto texts = [] {
+        return GameUnits::SpeedFromMetresPerSecond(10) + ", " + GameUnits::MassFromKilograms(1000) + ", " +
+               std::to_string(GameUnits::DistanceFromMetres(2.5f)) + GameUnits::DistanceLabel();
+    };
+    EXPECT_EQ(texts(), "22 MPH, 2,205 LB, 8FT");
+    GameUnits::SetPreference(UnitSystem::Metric);
+    EXPECT_EQ(texts(), "36 KM/H, 1,000 KG, 2M");
+    Database::SetSystemProperty(Database::SystemPropertyEnum::Units, 7);
+    EXPECT_FALSE(GameUnits::IsMetric());
+}
+
+TEST_F(OptionsTest, ControlsAreKeptWhenItCloses) {
+    int closed = 0;
+    UIOptionMenu::Show([&] { closed++; }, UIOptionMenu::Controls);
+    for (const char* button : {"PadDown", "PadRight", "PadDown", "PadDown", "PadRight", "PadRight", "PadB"}) Pad(button);
+    const UIControls controls = UIControls::Retrieve();
+    EXPECT_FLOAT_EQ(controls.sensitivity, 0.55f);
+    EXPECT_EQ(controls.steeringMode, InputMode::Joystick);
+    EXPECT_EQ(controls.throttleMode, InputMode::Joystick);
+    EXPECT_EQ(closed, 1);
+    Run(0.5);
+    EXPECT_FALSE(UXMLDialog::TopModal()) << "the same press did not ask to exit";
+}
+
+TEST_F(OptionsTest, GraphicsAreSeenAtOnceAndKeptOnlyByApply) {
+    UIOptionMenu::Show({}, UIOptionMenu::Graphics);
+    Click("TEXTURES next");  // is at its end
+    Click("TEXTURES previous");
+    EXPECT_EQ(Graphics::Settings().droppedMips, 1);
+    EXPECT_EQ(Quality::Texture(), TextureQuality::Full);
+    Click("APPLY");
+    Click("TEXTURES previous");
+    Click("options_back");
+    EXPECT_EQ(Quality::Texture(), TextureQuality::Half);
+    EXPECT_EQ(Graphics::Settings().droppedMips, 1);
+}
+
+TEST_F(OptionsTest, ChatIsBehindThePasswordUntilThatIsReset) {
+    SceneObject& chat = SceneObject::Create("chat");
+    UIOptionParental::BindChat(chat.GetTransform(), true);
+    Preferences::Set(UIOptionParental::PARENT_PASSWORD_KEY, "mud");  // as older versions kept it
+
+    UIOptionMenu::Show({}, UIOptionMenu::Parental);
+    Click("MODIFY PARENTAL CONTROLS");
+    Enter("dust", "Enter");
+    Sees("Incorrect password.");
+    Click("OK");
+    Click("MODIFY PARENTAL CONTROLS");
+    Enter("mud", "Enter");
+    Click("ONLINE CHAT");
+    EXPECT_FALSE(chat.ActiveSelf());
+
+    const std::string stored = Preferences::Text(UIOptionParental::PARENT_PASSWORD_KEY);
+    EXPECT_EQ(stored.find("mud"), std::string::npos);
+    EXPECT_TRUE(UIOptionParental::OnValidatePassword("mud"));
+    EXPECT_FALSE(UIOptionParental::OnValidatePassword(stored));
+
+    Click("options_back");
+    UIOptionMenu::Show({}, UIOptionMenu::Parental);
+    Click("RESET PASSWORD");
+    Enter(UIOptionParental::ResetCode(), "Enter");
+    EXPECT_FALSE(UIOptionParental::OnCheckPassword());
+}
+
+TEST(ResetCodeTest, ChangesWithTheMonthAlone) {
+    const auto on = [](int month, int day) { return UIOptionParental::ResetCode(DateTime::From({2031, month, day})); };
+    EXPECT_EQ(on(5, 1), on(5, 31));
+    EXPECT_NE(on(5, 31), on(6, 1));
+    EXPECT_EQ(on(6, 1).size(), 4);
+}
+
+}  // namespace game
