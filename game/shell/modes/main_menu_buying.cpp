@@ -73,6 +73,7 @@ void GameModeMainMenu::FirstPurchaseShowMenu() {
     InfoDialogBuilder::Create({"first_purchase_menu_welcome",
                                "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\n"
                                "Buy your first truck and hit the road in style!"})
+        .WithAssetKey(AssetKey("UI/WelcomeDialog"))
         .WithBackgroundColor({0, 0, 0, 0})
         .Build(CancellationToken());
 }
@@ -82,7 +83,7 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     static constexpr const char* kLock = "first_event";
     ui::sprite::Kit::Lock(kLock);
     const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(
-        {"first_event_freestyle", "Entering your first event! Jump, flip and crush cars, and land on your wheels!"},
+        {"first_event_freestyle", "Entering your first event! Jump, flip and crush cars, and land on your wheels!\n\n" "Drive with W, A, S and D, the arrow keys, or the triggers and the left stick."},
         {.minimumDisplayTime = 5});
     spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
     GameModeMachine::Instance()->SetMode(

@@ -36,6 +36,9 @@ const UIPause::Choice UIPause::kChoices[] = {
 
 // ---- The pause
 
+// Tests start the engine again and again in one process.
+const StartupHook UIPause::beginsUnpaused{Startup::Earliest, [] { isPaused = isPausable = everCreated = false; }};
+
 void UIPause::SetPaused(bool pause) {
     isPaused = pause;
     if (everCreated) Pause(pause, true);

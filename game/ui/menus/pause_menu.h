@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/core/lifecycle.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/picture.h"
 #include "game/framework/ui/menu.h"
@@ -59,6 +60,7 @@ private:
     static inline bool isPaused = false, isPausable = false;
     static inline bool everCreated = false;  // the pause works on when the menu has gone
     static inline engine::Ref<UIPause> instance;
+    static const engine::StartupHook beginsUnpaused;
 
     engine::Ref<Button> resume, restart, endRun, options, mainMenu;
     engine::Ref<engine::ui::sprite::Picture> panel, marker;  // the marker frames the button that keys would choose
