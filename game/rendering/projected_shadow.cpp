@@ -82,7 +82,7 @@ void ProjectedShadow::OnAwake() {
     camera.SetFar(kDepth);
     camera.SetPart({kPadding, kPadding, 1 - 2 * kPadding, 1 - 2 * kPadding});
     camera.SetOrder(-100);  // before those that show the shadow
-    camera.SetReplacement(&LoadShader("Render"));
+    camera.SetReplacement(&LoadShader("Render"), "RenderType");  // only what is opaque: smoke would throw squares
     camera.SetEnabled(false);  // until there is a texture
     projectorCamera = &camera;
 
