@@ -49,6 +49,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     Instance = this;
     Jukebox::SetVolume(100);
+    Scenes::SetActive(Scenes::Find("Game"));  // or all that is made here would go with the arena that is being unloaded
     showroom = &Showroom::Open();
     menu = Generator::UI::CreateImmediate("ui_main_menu", typeName, "ui_main_menu").Get<MainMenu>();
     co_await Until([this] { return !menu || menu->IsWired(); });

@@ -82,9 +82,11 @@ void GameModeMainMenu::FirstPurchaseShowMenu() {
 void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     static constexpr const char* kLock = "first_event";
     ui::sprite::Kit::Lock(kLock);
-    const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(
-        {"first_event_freestyle", "Entering your first event! Jump, flip and crush cars, and land on your wheels!\n\n" "Drive with W, A, S and D, the arrow keys, or the triggers and the left stick."},
-        {.minimumDisplayTime = 5});
+    const DialogUtil::Spinner spinner =
+        DialogUtil::ShowSpinner({"first_event_freestyle",
+                                 "Entering your first event! Jump, flip and crush cars, and land on your wheels!\n\n"
+                                 "Drive with W, A, S and D, the arrow keys, or the triggers and the left stick."},
+                                {.minimumDisplayTime = 5});
     spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
     GameModeMachine::Instance()->SetMode(
         std::make_shared<GameModeFreestyle>(DatabaseAssets::LevelByIndex(0).OID, false, true, true));

@@ -18,7 +18,7 @@ public:
         bool operator==(const Step&) const = default;
     };
 
-    Step Read();  // a held key steps at once, and on and on after a moment
+    Step Read();    // a held key steps at once, and on and on after a moment
     void Ignore();  // what is held now, such as the throttle when the game is paused, until it is let go
 
 private:
@@ -29,7 +29,7 @@ private:
 bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under way
 int Swipe();          // a finger or the mouse left the screen in this frame after a stroke to the left: 1; to the right: -1
 
-void ShowKeyHints(doc::Element& root);  // each frame: the root has the class "pad" while the player uses one
+void ShowKeyHints(doc::Element& root);           // each frame: the root has the class "pad" while the player uses one
 void StepFocus(doc::Element& root, int places);  // in the order of the document, and round again. 0: only if nothing has it
 void FocusFollowsMouse(doc::Element& root);      // so that just one button is lit
 

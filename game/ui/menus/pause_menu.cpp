@@ -90,7 +90,8 @@ void UIPause::OnStart() {
             if (event.gesture == ui::sprite::Gesture::Tap) Choose(choice);
         };
         button.hover = [this, &button](const ui::sprite::Input& event) {
-            if (event.gesture == ui::sprite::Gesture::Move && Input::MouseDelta() != Vec2())  // one that rests leaves it to the keys
+            if (event.gesture == ui::sprite::Gesture::Move &&
+                Input::MouseDelta() != Vec2())  // one that rests leaves it to the keys
                 Mark(int(std::ranges::find(shownButtons, &button) - shownButtons.begin()));
         };
     }

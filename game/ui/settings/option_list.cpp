@@ -45,8 +45,8 @@ OptionList::Row& OptionList::AddRow(std::string_view caption) {
 void OptionList::AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int> get, Set<int> set) {
     const int count = int(choices.size());
     AddStepper(
-        caption, [=] { return choices.at(std::size_t(get())); }, [=](int by) { return get() + by >= 0 && get() + by < count; },
-        [=](int by) { set((get() + by + count) % count); });
+        caption, [=] { return choices.at(std::size_t(get())); },
+        [=](int by) { return get() + by >= 0 && get() + by < count; }, [=](int by) { set((get() + by + count) % count); });
 }
 
 void OptionList::AddToggle(std::string_view caption, Get<bool> get, Set<bool> set) {
@@ -54,7 +54,8 @@ void OptionList::AddToggle(std::string_view caption, Get<bool> get, Set<bool> se
 }
 
 // Return, or a click on the value, goes round.
-void OptionList::AddStepper(std::string_view caption, Get<std::string> text, std::function<bool(int)> canStep, Set<int> step) {
+void OptionList::AddStepper(std::string_view caption, Get<std::string> text, std::function<bool(int)> canStep,
+                            Set<int> step) {
     Row& row = AddRow(caption);
     const auto arrow = [&](int by) {
         auto* button = AddTo<doc::Element>(*row.element, by < 0 ? "stepper i-left" : "stepper i-right");

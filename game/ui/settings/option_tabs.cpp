@@ -47,7 +47,8 @@ struct Scheme {
     InputMode steering, throttle;
     const char* label;
 };
-constexpr Scheme kSchemes[] = {  // by UIOptionControls::Type
+constexpr Scheme kSchemes[] = {
+    // by UIOptionControls::Type
     {InputMode::Tap, InputMode::Tap, "TAP STEERING"},
     {InputMode::Joystick, InputMode::Tap, "JOYSTICK STEERING"},
     {InputMode::Joystick, InputMode::Joystick, "DUAL JOYSTICKS"},
@@ -92,10 +93,15 @@ UIOptionControls::~UIOptionControls() {
 void UIOptionControls::Fill(OptionList& list) {
     std::vector<std::string> labels;
     for (const Scheme& scheme : kSchemes) labels.emplace_back(scheme.label);
-    list.AddSlider("STEERING SENSITIVITY", [this] { return sensitivityValue; }, [this](float value) { sensitivityValue = value; });
+    list.AddSlider(
+        "STEERING SENSITIVITY", [this] { return sensitivityValue; }, [this](float value) { sensitivityValue = value; });
     list.AddToggle("INVERT REAR STEERING", &InputiPhone::InvertRearSteer, &InputiPhone::SetInvertRearSteer);
-    list.AddSwitcher("ON-SCREEN CONTROLS", labels, [] { return int(GetCurrentControlType()); }, [](int type) { OnSelectControlType(Type(type)); });
-    list.AddToggle("VIBRATION", [] { return Vibration::vibration; }, [](bool on) { SetSystemProperty(Setting::VibrationEnabled, Vibration::vibration = on); });
+    list.AddSwitcher(
+        "ON-SCREEN CONTROLS", labels, [] { return int(GetCurrentControlType()); },
+        [](int type) { OnSelectControlType(Type(type)); });
+    list.AddToggle(
+        "VIBRATION", [] { return Vibration::vibration; },
+        [](bool on) { SetSystemProperty(Setting::VibrationEnabled, Vibration::vibration = on); });
     list.AddLine({"", "KEYBOARD", "CONTROLLER"}, true);
     for (const auto& [what, keys, pad] : kKeys) list.AddLine({what, keys, pad});
 }
@@ -117,10 +123,12 @@ void UIOptionSound::Fill(OptionList& list) {
 
 template <class Level>
 void UIOptionGraphics::AddLevel(OptionList& list, std::string_view caption, Level& entry, std::vector<std::string> names) {
-    list.AddSwitcher(caption, std::move(names), [&entry] { return int(entry); }, [this, &entry](int level) {
-        entry = Level(level);
-        Quality::Apply(entries.detail, entries.shadow, entries.texture, -1);
-    });
+    list.AddSwitcher(
+        caption, std::move(names), [&entry] { return int(entry); },
+        [this, &entry](int level) {
+            entry = Level(level);
+            Quality::Apply(entries.detail, entries.shadow, entries.texture, -1);
+        });
 }
 
 void UIOptionGraphics::Fill(OptionList& list) {
@@ -128,9 +136,12 @@ void UIOptionGraphics::Fill(OptionList& list) {
     AddLevel(list, "SHADOWS", entries.shadow, {"Off", "Low", "Medium", "High"});
     AddLevel(list, "TEXTURES", entries.texture, {"Quarter", "Half", "Full"});
     AddLevel(list, "CUSTOM RESOLUTION", entries.resolutionEnabled, {"OFF", "ON"});
-    list.AddSlider("RESOLUTION", [this] { return entries.resolutionValue; }, [this](float value) { entries.resolutionValue = value; });
+    list.AddSlider(
+        "RESOLUTION", [this] { return entries.resolutionValue; }, [this](float value) { entries.resolutionValue = value; });
     list.ShowLastWhile([this] { return entries.resolutionEnabled; });
-    list.AddButton("APPLY", [this] { OnApplyClick(); }, [this] { return entries == Entries() ? "" : OptionList::Localize("NOT SAVED YET"); });
+    list.AddButton(
+        "APPLY", [this] { OnApplyClick(); },
+        [this] { return entries == Entries() ? "" : OptionList::Localize("NOT SAVED YET"); });
     list.AddButton("CANCEL", [this] { Cancel(); });
 }
 
@@ -158,8 +169,9 @@ void UIOptionLanguage::ChangeLanguage(std::string_view isoCode) {
 void UIOptionLanguage::Fill(OptionList& list) {
     for (const LanguageId id : Config::Get<LanguageConfig>().m_supportedLanguages)
         if (const LanguageInfo* const language = Language::FindSupportedLanguage(id))
-            list.AddButton(NameOf(id), [language] { ChangeLanguage(language->IsoCode); },
-                           [id] { return id == Language::CurrentLanguage() ? OptionList::Localize("SELECTED") : ""; });
+            list.AddButton(
+                NameOf(id), [language] { ChangeLanguage(language->IsoCode); },
+                [id] { return id == Language::CurrentLanguage() ? OptionList::Localize("SELECTED") : ""; });
 }
 
 // ---- About

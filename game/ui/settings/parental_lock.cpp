@@ -69,7 +69,10 @@ static void AskFor(std::string_view instruction, std::string_view action, std::f
 }
 
 static void Tell(std::string_view header, std::string_view message) {
-    PopupDialog::Show({.title = Key(header), .message = Key(message), .buttons = {{.label = Key("OK"), .primary = true}}, .backButton = 0});
+    PopupDialog::Show({.title = Key(header),
+                       .message = Key(message),
+                       .buttons = {{.label = Key("OK"), .primary = true}},
+                       .backButton = 0});
 }
 
 void UIOptionParental::Fill(OptionList& list) {

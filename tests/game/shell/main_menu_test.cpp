@@ -1,3 +1,4 @@
+#include "game/ui/menus/main_menu.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -7,7 +8,6 @@
 #include "game/shell/modes/game_mode_main_menu.h"
 #include "game/shell/modes/showroom.h"
 #include "game/ui/menus/level_select.h"
-#include "game/ui/menus/main_menu.h"
 #include "tests/game/ui/front_end_fixture.h"
 
 using namespace engine;
@@ -107,11 +107,16 @@ TEST_F(MainMenuTest, QuickStepsEndOnTheLastArenaAndLeaveNoOther) {
     EXPECT_EQ(GameModeMainMenu::state, GameModeMainMenuState::Play);
 }
 
-TEST_F(MainMenuTest, AnEventMayBeginWhileItsBackdropStillLoads) {
+TEST_F(MainMenuTest, AnEventHasItsOwnArenaAndLeadsBack) {
     OpenLevels();
     Mode().MenuButton("event_freestyle_button");
     Do("expect mode", {"GameModeFreestyle"});
     EXPECT_EQ(OpenScenes(), (std::vector<std::string>{"Game", "level_01", "level_01_freestyle"}));
+
+    Do("enter mode", {"GameModeMainMenu"});
+    Run(0.5);
+    Sees("PLAY");
+    EXPECT_TRUE(Trucks::PlayerTruck) << "it has not gone with the arena";
 }
 
 TEST_F(MainMenuTest, AWeakTruckHearsWhatTheLevelAsksFor) {

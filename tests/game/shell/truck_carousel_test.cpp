@@ -23,16 +23,20 @@ protected:
             bool premium, isNew, bought;
         };
         constexpr Row kRows[] = {
-            {4, 165000, "G", false, false, false}, {3, 165001, "H", false, false, false}, {9, 165000, "A", false, true, false},
-            {1, 100, "F", true, true, false},      {2, 100, "E", true, false, false},     {5, 200000, "D", false, false, true},
+            {4, 165000, "G", false, false, false}, {3, 165001, "H", false, false, false},
+            {9, 165000, "A", false, true, false},  {1, 100, "F", true, true, false},
+            {2, 100, "E", true, false, false},     {5, 200000, "D", false, false, true},
             {6, 200000, "C", false, true, true},   {7, 300000, "B", false, false, true},
         };
         Database::profile->latestTruckSeenVersion = "2.0.0.0";
         DatabaseAssets::AllTrucks.clear();
         DatabaseAssets::AllTrucksUnfiltered.clear();
         for (const Row& row : kRows) {
-            DatabaseAssets::AddTruck({.OID = row.oid, .displayName = row.name, .addedVersion = Version(row.isNew ? "3.0" : "1.0"),
-                                      .cost = row.cost, .isInApp = row.premium});
+            DatabaseAssets::AddTruck({.OID = row.oid,
+                                      .displayName = row.name,
+                                      .addedVersion = Version(row.isNew ? "3.0" : "1.0"),
+                                      .cost = row.cost,
+                                      .isInApp = row.premium});
             if (row.bought) Database::SetUnlockedTruck(row.oid);
         }
     }
@@ -72,7 +76,8 @@ TEST_F(PowerGateTest, AsksForWhatTheLevelAsks) {
     const TruckAsset& truck = *Database::Truck(1);  // 650 hp, 1300 at most
     Database::SetUnlockedTruck(truck.OID);
     const auto at = [&](int level) { return CheckPlayerTruckPower(truck, DatabaseAssets::LevelByIndex(level - 1)); };
-    EXPECT_EQ((std::array{at(1), at(7), at(12), at(17)}), (std::array{NotEnoughPower, NotEnoughPower, NotEnoughMaxPower, ReachReqPower}));
+    EXPECT_EQ((std::array{at(1), at(7), at(12), at(17)}),
+              (std::array{NotEnoughPower, NotEnoughPower, NotEnoughMaxPower, ReachReqPower}));
     Database::AttachFullPowerUpgrades(truck.OID);
     EXPECT_EQ((std::array{at(1), at(7), at(12)}), (std::array{ReachReqPower, ReachReqPower, NotEnoughMaxPower}));
 }

@@ -17,7 +17,8 @@ protected:
 
 TEST_F(ConfirmDialogTest, EveryHandGivesEveryKindOfListenerItsAnswer) {
     const auto ask = [this](bool multi) {
-        UIConfirm& dialog = Generator::UI::Confirm([this](bool yes) { heard.push_back(yes); }, "Sell", "Really?", "Do", "Leave");
+        UIConfirm& dialog =
+            Generator::UI::Confirm([this](bool yes) { heard.push_back(yes); }, "Sell", "Really?", "Do", "Leave");
         if (multi) dialog.SetMultiEventDelegate([this](int answer) { heard.push_back(answer); });
     };
     for (const bool multi : {false, true}) {
