@@ -1,7 +1,7 @@
 // Tyres: rubber, and the dust of the ground on it. They stand flat where they touch the ground, and sink when they lose air.
 //! colour _Color 1 1 1 1 instance "Colour"
 //! colour _Dust 0.50 0.41 0.32 1 "Dust"
-//! float _Dusty 0.45 range 0 1 "Share of the dust"
+//! float _Dusty 0.24 range 0 1 "Share of the dust"
 //! float _Smoothness 1 range 0 1 "Gloss"
 //! float _GhostAlpha 1 range 0 1 "Opacity"
 //! float _SrcBlend 1
@@ -37,7 +37,7 @@ void main() {
 in vec4 colour;
 in vec3 point;
 void main() {
-    float dust = _Dusty * 0.5;
+    float dust = _Dusty * 0.25;
 #if SHADING > 0
     // Round the tyre, whichever way it stands: the sum of two sides has no seam.
     dust = _Dusty * smoothstep(0.25, 0.8, texture(_Noise, point.xy * 0.9).r * 0.5 + texture(_Noise, point.zy * 0.9).r * 0.5);

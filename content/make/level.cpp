@@ -297,7 +297,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 30,
+const engine::Maker level{".level", 31,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -150,7 +150,8 @@ private:
     // neither.
     engine::Colour32 GivesWay(Vec3 p) const {
         if (isProp_) return engine::Colour32(255, 255, 255);
-        const float held = Step(0.75f, 0.5f, std::fabs(p.x)) * Step(0.2f, 0.08f, p.y) * Step(2.1f, 1.6f, std::fabs(p.z));
+        // It changes gently, or a dent would leave spikes where it does.
+        const float held = Step(0.9f, 0.4f, std::fabs(p.x)) * Step(0.45f, 0.04f, p.y) * Step(2.1f, 1.6f, std::fabs(p.z));
         const float caged = Step(0.95f, 1.2f, p.y) * Step(1.3f, 1, std::fabs(p.z + 0.1f));
         return engine::Colour32(Colour{(1 - held) * (1 - 0.65f * caged), 1, 1});
     }
@@ -238,7 +239,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 15,
+const engine::Maker truck{".truck", 16,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <regex>
 
 #include "engine/assets/assets.h"
 #include "engine/assets/maker.h"
+#include "engine/audio/sound_file.h"
 #include "engine/core/threads.h"
 #include "engine/scene/mesh_file.h"
 #include "tests/engine_test.h"
@@ -16,7 +18,7 @@ using namespace engine;
 // With all that the game loads, so that recipes can name each other.
 class MakersTest : public EngineTest {
 protected:
-    MakersTest() : EngineTest({.content = {"content"}, .pictures = false}) {}
+    MakersTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
     static MadeFiles Make(const std::string& name) { return Assets::Make(name, AsText(Assets::Read(name).value())); }
     static std::vector<std::string> All(std::string_view folder, std::string_view extension) {
@@ -63,8 +65,54 @@ TEST_F(MakersTest, BodiesCanBeDented) {
 
 TEST_F(MakersTest, EqualRecipesGiveEqualBytes) {
     for (const char* name : {"Assets/Scenes/Levels/Props/car_hatch.truck", "Chassis/chassis_Gravelmaw.chassis",
-                             "Ground/gravel.picture", "Assets/Scenes/Levels/level_01.level"})
+                             "Ground/gravel.picture", "Sounds/Songs/overtime.song", "Assets/Scenes/Levels/level_01.level"})
         EXPECT_EQ(Make(name), Make(name)) << name;
+}
+
+std::vector<float> SamplesOf(Bytes wave) {
+    SoundReader reader = SoundReader::Open(std::move(wave)).value();
+    std::vector<float> samples(std::size_t(reader.Frames()));
+    reader.Read(samples);
+    return samples;
+}
+
+TEST_F(MakersTest, SongsAreEquallyLoud) {
+    const std::vector<std::string> names = All("Sounds/", ".song");
+    EXPECT_GE(names.size(), 4u);
+    for (const std::string& name : names) {
+        const std::vector<float> song = SamplesOf(Make(name).begin()->second);
+        double power = 0, mean = 0;
+        for (const float x : song) power += double(x) * x / double(song.size()), mean += x / double(song.size());
+        EXPECT_NEAR(10 * std::log10(power), -18, 1) << name;
+        EXPECT_NEAR(mean, 0, 0.002) << name;
+        EXPECT_LT(std::ranges::max(song), 0.9f) << name;
+        EXPECT_GT(song.size(), 30u * 48'000) << name << " must outlast an overtime";
+    }
+}
+
+// A wave is as long as the shift by which it is most like itself.
+TEST_F(MakersTest, GuitarsAreInTune) {
+    for (const auto& [player, note, hertz] :
+         {std::tuple{"bass", "E1", 41.2}, {"lead", "A4", 440.0}, {"lead", "F#5", 740.0}}) {
+        const std::string score = std::string("song form=a\n  part a bars=1\n    ") + player + " " + note + " steps=1";
+        const std::vector<float> sound = SamplesOf(Assets::Make("a.song", score).begin()->second);
+        const int waves = int(hertz / 40);  // several, for a finer measure
+        const double expected = waves * 48'000 / hertz, leeway = 0.4 * 48'000 / hertz;
+        const auto likeness = [&](int shift) {
+            return std::inner_product(&sound[4000], &sound[12'000], &sound[4000 + shift], 0.0);
+        };
+        int best = int(expected - leeway);
+        for (int shift = best; shift < expected + leeway; shift++)
+            if (likeness(shift) > likeness(best)) best = shift;
+        EXPECT_NEAR(best, expected, 0.004 * expected) << note;  // 7 cents
+    }
+}
+
+TEST(Content, RecipesAndTextsTakeLessThanThreeMegabytes) {
+    std::uintmax_t bytes = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("content"))
+        if (entry.is_regular_file()) bytes += entry.file_size();
+    EXPECT_LT(bytes, 3'000'000u);
 }
 
 TEST_F(MakersTest, SaysWhichLineIsWrong) {
@@ -79,6 +127,8 @@ TEST_F(MakersTest, SaysWhichLineIsWrong) {
         {"a.chassis", "chassis\n  wings 3", 2},
         {"a.level", "level\n  theme field", 1},
         {"a.level", "level\n  theme field\n  lane u 5 5 5\n  lake 0,0\n  start 0,0\n  lineup 0,0", 4},
+        {"a.song", "song form=a\n  part a\n    lead \"E2 H2\" steps=2", 3},
+        {"a.song", "song form=a\n  part a\n    kick \"X . X\"", 3},
         {"a.picture", "picture 0,4", 1},
         {"a.picture", "picture 8,8\n  path \"M3 x\" #ffffff", 2},
     };

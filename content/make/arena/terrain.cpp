@@ -10,6 +10,8 @@ namespace {
 
 constexpr float kAround = 110;     // metres of land beside the arena
 constexpr float kShoulder = 16;    // how far from the lane's middle it shapes the ground
+constexpr float kWheel = 1.35f;    // from the middle of a truck
+constexpr float kRunUp = 30;       // to a ramp
 constexpr float kSteepest = 1.1f;  // metres a metre: earth that is steeper slides down
 
 }  // namespace
@@ -116,6 +118,26 @@ void Terrain::StampLane() {
     }
 }
 
+// Of those who drove here before: up to each ramp, and in donuts. 0 to 1.
+float Terrain::TyreMarks(Vec2 p) const {
+    if (std::fabs(p.x) > inside_.x || std::fabs(p.y) > inside_.y) return 0;
+    const auto pair = [](float aside) { return Step(0.95f, 0.3f, std::fabs(std::fabs(aside) - kWheel)); };
+    float marks = 0;
+    for (const Relief& ramp : reliefs_) {
+        if (ramp.form != Form::Kicker && ramp.form != Form::Table) continue;
+        const Vec2 off = p - ramp.at;
+        const float before = -Dot(off, ramp.forward) - ramp.half.y, bend = 0.03f * (Dice(int(ramp.at.x), seed_) - 0.5f);
+        if (before < -ramp.half.y || before > kRunUp) continue;
+        const float aside = off.x * ramp.forward.y - off.y * ramp.forward.x + bend * before * std::max(before, 0.f);
+        marks = std::max(marks, pair(aside) * Step(kRunUp, kRunUp / 2, before));
+    }
+    for (int donut = 0; donut < 5; donut++) {
+        const Vec2 middle = Vec2{Dice(donut, 1, seed_) - 0.5f, Dice(donut, 2, seed_) - 0.5f} * inside_ * 1.6f;
+        marks = std::max(marks, pair(Distance(p, middle) - 3.4f - 0.5f * float(donut)));
+    }
+    return marks;
+}
+
 Terrain::Spot Terrain::Sample(int x, int z) const {
     const Vec2 p = PlaceOf(x, z);
     const Track& track = tracks_[std::size_t(z) * (kCells + 1) + x];
@@ -155,9 +177,12 @@ Terrain::Spot Terrain::Sample(int x, int z) const {
     spot.dirt = std::max({onLane, Step(0.25f, 0.8f, relief), Step(0.42f, 0.62f, patches)}) * Step(8, -3, out);
     const float edge = Step(2.2f, 0, std::fabs(beside - Lane::kWidth / 2));
     spot.gravel = Clamp01(std::max(0.8f * edge, 0.7f * Step(0.6f, 0.8f, Bumps(p * 0.11f, seed + 5, 3))) * (0.5f + grain));
-    const float wheel = std::min(std::fabs(beside - Lane::kTruck - 1.35f), std::fabs(beside - Lane::kTruck + 1.35f));
+    const float wheel = std::min(std::fabs(beside - Lane::kTruck - kWheel), std::fabs(beside - Lane::kTruck + kWheel));
     spot.trodden = onLane * 0.45f * Step(0.8f, 0.25f, wheel) * (0.5f + 0.9f * grain) +
                    0.45f * Step(0.35f, 0.75f, Bumps(p * 0.045f, seed + 2, 2));
+    const float marks = TyreMarks(p);
+    spot.trodden += marks * (0.5f + 0.6f * grain);
+    spot.dirt = std::max(spot.dirt, 0.8f * marks);
     for (const Relief& dark : darkened_) spot.trodden += Step(-0.9f, 0.2f, dark.Depth(p));
     spot.height -= 0.05f * onLane * Step(0.8f, 0.25f, wheel);
     return spot;

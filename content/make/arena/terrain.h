@@ -67,6 +67,7 @@ private:
     void Slide();
     void WearOff();
     void ShadeHollows();
+    float TyreMarks(Vec2) const;
     Spot Sample(int x, int z) const;
 
     const Lane& lane_;
