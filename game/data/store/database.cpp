@@ -172,7 +172,9 @@ void NotifyDiskFull() {
 
 Task<> ShowInfoOkAsync(LanguageKey message) {
     const Promise<> read;
-    DialogUtil::ShowInfoDialog(message, [read] { read.TrySet(); });
+    // A dialog that cannot be shown is never dismissed, but lets go of its callback.
+    std::shared_ptr<void> unread(nullptr, [read](void*) { read.TrySet(); });
+    DialogUtil::ShowInfoDialog(message, [read, unread = std::move(unread)] { read.TrySet(); });
     co_await read;
 }
 

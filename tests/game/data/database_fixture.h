@@ -1,12 +1,17 @@
 #pragma once
 
+#include <chrono>
+#include <stdexcept>
+
+#include "engine/scene/find.h"
 #include "game/data/store/database.h"
+#include "game/framework/ui/dialogs/popup_dialog_base.h"
 #include "tests/engine_test.h"
 
 // A game with a save store of its own, open and new.
 class DatabaseTest : public engine::EngineTest {
 protected:
-    DatabaseTest() : EngineTest({.pictures = false, .firstScene = false}) { OpenAgain(); }
+    DatabaseTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { OpenAgain(); }
 
     static void OpenAgain() {
         const engine::Task<> opening = game::Database::OpenAsync();
@@ -14,10 +19,16 @@ protected:
         ASSERT_TRUE(opening.Done() && game::Database::Opened());
     }
 
+    // The player dismisses whatever he is told meanwhile.
     template <class T> static T Await(engine::Task<T> task) {
         T result{};
         const engine::Task<> keeping = Keep(std::move(task), &result);
-        while (!keeping.Done()) Frame();
+        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(30);  // other threads may work for it
+        while (!keeping.Done() && std::chrono::steady_clock::now() < giveUp) {
+            Frame();
+            if (auto* message = engine::Find::First<game::PopupDialogBase>()) message->Close();
+        }
+        if (!keeping.Done()) throw std::runtime_error("The task does not end");
         return result;
     }
 
