@@ -39,8 +39,9 @@ void main() {
     float gloss = paint.a * _Smoothness * (1.0 - 0.6 * worn);
     // Bruised metal has creases, too fine for the mesh. Paint is dull there, and bursts along their ridges.
     vec3 normal = normalize(worldNormal);
-    float crease = abs(textureLod(_Noise, uv * vec2(2.2, 3.6), 2.5).r - 0.5);
-    vec3 creased = Bump(normal, 0.15 * worn * worn * -crease);
+    float crease = abs(textureLod(_Noise, uv * vec2(1.3, 2.1), 2.0).r - 0.5);
+    float seen = worn * worn * smoothstep(0.09, 0.02, length(fwidth(worldPoint)));  // from afar they would glitter
+    vec3 creased = Bump(normal, -0.2 * seen * crease);
 #if SHADING == 0
     c *= 1.0 + 1.3 * dot(creased - normal, sunDirection);
 #endif
@@ -48,7 +49,7 @@ void main() {
 #ifdef _SCRAPEREVEAL
     vec2 mask = texture(_ScrapeMaskRT, uv).rg;
     if (mask.g > 0.5) discard;
-    float burst = smoothstep(0.03, 0.0, crease) * smoothstep(0.6, 1.0, worn) * 0.55;
+    float burst = smoothstep(0.03, 0.0, crease) * seen * smoothstep(0.0, 0.8, sin(uv.x * 90.0) * sin(uv.y * 70.0)) * 0.7;
     float bare = max(max(mask.r, burst), max(smoothstep(0.02, 0.3, mask.g), smoothstep(0.45, 0.8, torn + crease)));
     vec4 left = texture(_ScrapeDepositRT, uv);
     vec3 below = mix(texture(_PrimerTex, uv).rgb, vec3(0.62, 0.61, 0.6), smoothstep(0.3, 0.8, bare));  // then bare metal

@@ -26,8 +26,11 @@ void main() {
     colour = CornerColour() * vec4(_Color.rgb, 1.0);
     point = aPoint;
     vec3 p = aPoint;
-    if (_SoftAmount > 0.0)
-        p = SquashTyre(p, _SoftContactOS.xyz, _SoftNormalOS.xyz, _SoftAxleOS.xyz, _SoftAmount, _SoftNormalOS.w, 0.5);
+    if (_SoftAmount > 0.0) {  // the tread lies flat on the ground instead of sinking into it, and the walls bulge beside that
+        float above = dot(p - _SoftContactOS.xyz, _SoftNormalOS.xyz), most = _SoftNormalOS.w;
+        p += _SoftNormalOS.xyz * (_SoftAmount * clamp(-above, 0.0, most));
+        p += _SoftAxleOS.xyz * (dot(p, _SoftAxleOS.xyz) * _SoftAmount * 0.14 * smoothstep(most * 2.0, most * 0.4, above));
+    }
     if (_FlatAmount > 0.0)
         p = SquashTyre(p, _ContactOS.xyz, _NormalOS.xyz, _AxleOS.xyz, _FlatAmount, _DeformParams.x * 2.0 / _DeformParams.z,
                        _DeformParams.y * 4.0);

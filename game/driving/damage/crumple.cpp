@@ -32,6 +32,10 @@ float Buckle(Vec3 p) {
     return from + (to - from) * ahead;
 }
 
+float CrushedHeight(Vec3 rest, float floor) {
+    return std::isfinite(floor) ? Lerp(floor, rest.y, 0.3f + 0.2f * Buckle(rest * 3.1f)) : floor;
+}
+
 CrumpledDent::CrumpledDent(Vec3 centre, Vec3 direction, float radius)
     : centre_(centre), direction_(direction), radius_(std::max(radius, 0.001f)) {
     tangent_ = Cross(direction, Vec3::Up());

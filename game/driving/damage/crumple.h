@@ -11,6 +11,9 @@ namespace game {
 float BuckleHash(int32_t x, int32_t y, int32_t z);  // -1 to 1
 float Buckle(engine::Vec3);                         // -1 to 1, smooth, with folds a unit apart
 
+// How low a corner can be pressed that lies above a floor. Layers of metal take room: roof and bonnet don't become one plane.
+float CrushedHeight(engine::Vec3 rest, float floor);
+
 // Shared by all that dents, for tuning.
 struct Crumple {
     static inline bool Buckles = true;

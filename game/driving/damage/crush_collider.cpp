@@ -12,6 +12,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/cells.h"
+#include "game/driving/damage/crumple.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/framework/scene/hierarchy.h"
 
@@ -27,37 +28,6 @@ bool ElasticPush::Move(Vec3 rest, Vec3 dented, Vec3& shown) const {
     if (distance > radius) return false;
     shown = Lerp(shown, dented + push * (1 - distance / radius), share);
     return true;
-}
-
-// ---- Baking
-
-ColliderBaker::ColliderBaker(MeshCollider& solid, Mesh& own, double interval)
-    : collider(&solid), mesh(&own), interval_(interval) {}
-
-ColliderBaker::~ColliderBaker() { Destroy(mesh.Get()); }
-
-void ColliderBaker::Rebuild(std::span<const Vec3> points) {
-    wish_->points.assign(points.begin(), points.end());
-    wish_->wanted = true;
-    if (!wish_->baking) Baking(wish_, collider, mesh, interval_).Forget();
-}
-
-Task<> ColliderBaker::Baking(std::shared_ptr<Wish> wish, Ref<MeshCollider> collider, Ref<Mesh> mesh, double interval) {
-    struct Running {  // a failure must not block what comes later
-        explicit Running(bool& flag) : flag(flag) { flag = true; }
-        ~Running() { flag = false; }
-        bool& flag;
-    } const running(wish->baking);
-    while (wish->wanted && mesh && collider) {
-        wish->wanted = false;
-        mesh->Edit(Channels::Points).points = wish->points;
-        mesh->RecalculateBox();
-        co_await Physics::Bake(mesh, collider->Convex());
-        if (!mesh || !collider) co_return;
-        collider->SetSharedMesh(nullptr);
-        collider->SetSharedMesh(mesh.Get());
-        co_await GameSeconds(interval);
-    }
 }
 
 // ---- The shape
@@ -106,7 +76,7 @@ void CrushCollider::Press(const Transform& space, const Dent& dent) {
         if (distance > dent.reach || pressed[i] >= dent.most || rest[i].y <= dent.floor) continue;
         const float share = std::min(Clamp01(1 - distance * dent.perMetre), (dent.most - pressed[i]) / depth);
         now[i] += push * share;
-        now[i].y = std::max(now[i].y, dent.floor);
+        now[i].y = std::max(now[i].y, CrushedHeight(rest[i], dent.floor));
         pressed[i] += depth * share;
         moved |= share > 0;
     }

@@ -1,18 +1,13 @@
 #pragma once
 
-#include <memory>
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "engine/core/maths.h"
-#include "engine/core/object.h"
 #include "engine/core/shapes.h"
-#include "engine/core/task.h"
+#include "game/driving/damage/collider_baker.h"
 
 namespace engine {
-class Mesh;
-class MeshCollider;
 class Transform;
 }  // namespace engine
 
@@ -27,29 +22,6 @@ struct ElasticPush {
     float share;  // of the way that is made now
 
     bool Move(engine::Vec3 rest, engine::Vec3 dented, engine::Vec3& shown) const;  // false: it lies outside
-};
-
-// Hands the new shape of its own mesh to a collider: soon, prepared on a worker, and not more often than it is worth.
-class ColliderBaker {
-public:
-    ColliderBaker(engine::MeshCollider&, engine::Mesh& own, double interval);
-    ~ColliderBaker();
-
-    void Rebuild(std::span<const engine::Vec3> points);  // any number of calls during one bake make one more
-
-    engine::Ref<engine::MeshCollider> collider;
-    engine::Ref<engine::Mesh> mesh;
-
-private:
-    struct Wish {
-        std::vector<engine::Vec3> points;
-        bool wanted = false, baking = false;
-    };
-    static engine::Task<> Baking(std::shared_ptr<Wish>, engine::Ref<engine::MeshCollider>, engine::Ref<engine::Mesh>,
-                                 double interval);
-
-    std::shared_ptr<Wish> wish_ = std::make_shared<Wish>();  // a bake may outlive this
-    double interval_;                                        // seconds
 };
 
 // The solid shape of a thing that is crushed. It follows the dents: a flat car does not hold a wheel up as high as before.

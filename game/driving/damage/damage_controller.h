@@ -105,7 +105,7 @@ public:
     void RattleBody(float amount);
 
     // ---- Wheels and axles ----
-    Wheel* RemoveWheel(int corner, bool broadcast);  // nullptr: there is none
+    Wheel* RemoveWheel(int corner, bool broadcast, float sparks = 3);  // nullptr: there is none
     void RestoreWheel(int corner);
     void ApplyWheelLoose(int corner);
     int RandomLiveWheelPoint() const;
@@ -150,6 +150,7 @@ private:
         bool tireTrigger = false, offEnabled = false;
         int offLayer = 0;
         Ref<engine::PhysicsMaterial> tireMat, offMat;
+        Ref<engine::SceneObject> stub;
     };
     struct AxleOffPose {
         Vec3 localPos;
@@ -199,6 +200,8 @@ private:
     TruckImpact ImpactOnWheel(int corner, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*) const;
     void PopulateWheelImpactLoads(TruckImpact&, const Wheel&, const engine::Collision*) const;
     void SoundOfHit(const Wheel&, int layer) const;
+    void DustOfHit(const Wheel&, int layer) const;
+    void LeaveStub(WheelOffState&, const Wheel&);
     void TakeOff(int corner, Wheel&);
     void PutBack(int corner, Wheel&, engine::Body&);
 

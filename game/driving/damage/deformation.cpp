@@ -86,7 +86,8 @@ bool DamageTarget::DentCorners(const Hit& hit, DentMode how) {
         const Vec3 before = vertices[i];
         if (!stopAtLowestPoint || oldVertices[i].y > floor) {
             vertices[i] += crumpled.Offset(oldVertices[i], amount * _toLocal);
-            if (stopAtLowestPoint) vertices[i].y = std::clamp(vertices[i].y, floor, oldVertices[i].y);
+            if (stopAtLowestPoint)
+                vertices[i].y = std::min(std::max(vertices[i].y, CrushedHeight(oldVertices[i], floor)), oldVertices[i].y);
         }
         const Vec3 moved = vertices[i] - before;
         if (Dot(moved, moved) <= kStill) continue;

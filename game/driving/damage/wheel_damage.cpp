@@ -8,6 +8,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
+#include "engine/render/particles.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
@@ -16,6 +17,8 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/loose_wheel_wobble.h"
+#include "game/driving/failures/wheel_scrape_sparks.h"
+#include "game/driving/parts/truck_parts.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
@@ -88,6 +91,7 @@ void DamageController::WheelCollision(const Wheel& wheel, int layer, float power
     if (!wheelDamageEnabled || !Enabled()) return;
     hitCount++;
     SoundOfHit(wheel, layer);
+    DustOfHit(wheel, layer);
     if (!wheel.Enabled()) return;
     if (power < 0) Log::Warning("Negative Wheel Damage Detected: " + std::to_string(power), this);
 
@@ -131,6 +135,13 @@ void DamageController::SoundOfHit(const Wheel& wheel, int layer) const {
     if (back && Length(back->Velocity()) > 2 && !Holds(layers.ground, layer)) SoundManager::PlayRandomMetalHitSmall(at);
     if (Holds(layers.ground | layers.wall, layer)) SoundManager::PlayRandomRubberHit(at);
     else if (Holds(layers.metal, layer)) SoundManager::PlayRandomMetalHitLarge(at);
+}
+
+void DamageController::DustOfHit(const Wheel& wheel, int layer) const {
+    const Body* back = AxleBody(1);
+    const auto* axle = back ? back->Get<TruckBack>() : nullptr;
+    if (!axle || CornerOf(wheel) < 2 || Length(back->Velocity()) <= 2 || !Holds(Layers::Instance().ground, layer)) return;
+    if (const auto& dust = CornerOf(wheel) == 2 ? axle->leftParticle : axle->rightParticle) dust->Settings().emits = true;
 }
 
 // How the blow runs through the wheel: towards the hub, along the axle, or the way it rolls.
@@ -215,6 +226,7 @@ void DamageController::PutBack(int corner, Wheel& wheel, Body& on) {
     RemoveTyre(wheel);
     if (const auto found = _wheelOffState.find(corner); found != _wheelOffState.end()) {
         const WheelOffState& state = found->second;
+        Destroy(state.stub.Get());
         if (state.parent) wheel.GetTransform().SetParent(state.parent.Get(), Keep::Local);
         wheel.GetTransform().SetLocalPose(state.localPosition, state.localRot);
         if (CapsuleCollider* tyre = wheel.tireCollider.Get()) {
@@ -235,7 +247,16 @@ void DamageController::PutBack(int corner, Wheel& wheel, Body& on) {
     if (carController->drivetrain) carController->drivetrain->RecalculateDrivetrainFraction();
 }
 
-Wheel* DamageController::RemoveWheel(int corner, bool broadcast) {
+// The bare hub throws sparks where it drags.
+void DamageController::LeaveStub(WheelOffState& state, const Wheel& wheel) {
+    if (!state.parent) return;
+    state.stub = &SceneObject::Create("WheelStub", state.parent.Get());
+    state.stub->GetTransform().SetLocalPosition(state.localPosition);
+    WheelScrapeSparks::Create("WheelStubScrape", state.stub->GetTransform(),
+                              {.radius = std::max(0.6f * wheel.radius, 0.25f), .sparkAmount = 0.25f, .dustScale = 6});
+}
+
+Wheel* DamageController::RemoveWheel(int corner, bool broadcast, float sparks) {
     Wheel* const wheel = WheelAt(corner);
     if (!wheel || wheel->broken) return wheel;
     OnWheelDetached.Raise(corner);
@@ -255,7 +276,8 @@ Wheel* DamageController::RemoveWheel(int corner, bool broadcast) {
     body.SetVelocity(velocity);
     wheel->GetObject().Add<DetachedWheelSeparationGuard>().Init(GetTransform());
     BreakawayPart::PlayBreakFx(place.Position());
-    ScrapeFX::Sparks(place.Position(), {0, -1, 0}, 3);
+    if (sparks > 0) ScrapeFX::Sparks(place.Position(), {0, -1, 0}, sparks);
+    LeaveStub(_wheelOffState[corner], *wheel);
     if (destroyedWheels > 2) Database::ReportAchievement("LOSEWHEELS");
 
     if (broadcast) OnTruckWheelRemovedAction.Raise(uint8_t(corner));

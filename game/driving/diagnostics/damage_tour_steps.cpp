@@ -24,18 +24,15 @@
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/tarp/tarp.h"
+#include "game/driving/diagnostics/player_truck.h"
+#include "game/driving/soft_bodies/soft_crush_body.h"
 #include "game/driving/vehicle/car_controller.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-CarController& PlayerTruck() {
-    for (CarController* truck : Find::All<CarController>())
-        if (truck->player && truck->isInit) return *truck;
-    throw Error("The player has no truck");
-}
 
 float Number(const std::string& word) {
     float number = 0;
@@ -98,16 +95,70 @@ Task<> PlaceWall(std::vector<std::string> words) {
     wall.Add<MeshRenderer>().SetSharedMaterial(&Material::Create(*Assets::Load<Shader>("Standard")));
     co_return;
 }
-// place car AHEAD: one to crush, across the way
-Task<> PlaceCar(std::vector<std::string> words) {
-    if (words.size() != 1) throw ArgumentError("Say how far ahead");
+
+SceneObject& PutAhead(const std::string& path, Vec3 fromTruck, float turn) {
+    const auto* original = Assets::Load<SceneObject>(path);
+    if (!original) throw ArgumentError("There is no " + path);
     const Transform& truck = PlayerTruck().GetTransform();
-    const Vec3 above = truck.Position() + truck.Forward() * Number(words[0]);
-    const auto ground = Physics::Raycast({above, {0, -1, 0}}, 10, {.layers = engine::Layers::Mask({"Ground"})});
-    Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), ground ? ground->point : above,
-                truck.Rotation() * Quat::Euler({0, 90, 0}));
+    const Vec3 above = truck.PointToWorld(fromTruck) + Vec3::Up() * 3;
+    const auto ground = Physics::Raycast({above, {0, -1, 0}}, 20, {.layers = engine::Layers::Mask({"Ground"})});
+    return Instantiate(*original, ground ? ground->point : above, Quat::Euler({0, truck.EulerAngles().y + turn, 0}));
+}
+
+// place thing Breakables/pin RIGHT AHEAD
+Task<> PlaceThing(std::vector<std::string> words) {
+    if (words.size() != 3) throw ArgumentError("Say a template, and how far to the right and ahead");
+    PutAhead(words[0], {Number(words[1]), 0, Number(words[2])}, 0);
     co_return;
 }
+
+// place car AHEAD: one to crush, across the way. With "soft" behind that, it folds as a whole and does not dent
+Task<> PlaceCar(std::vector<std::string> words) {
+    if (words.empty()) throw ArgumentError("Say how far ahead");
+    const std::string sedan = "Assets/Scenes/Levels/Props/car_sedan";
+    SceneObject& car = PutAhead(sedan, {0, 0, Number(words[0])}, 90);
+    const List<DamageTarget*> parts = car.GetAll<DamageTarget>(Where::Below);
+    const int colour = 1 + TruncateToInt(Number(words[0])) % 7;
+    parts[0]->Get<MeshRenderer>()->SetSharedMaterial(Assets::Load<Material>(fmt::format("{}/Paint{}", sedan, colour)));
+    if (words.back() != "soft") co_return;
+    auto& soft = parts[0]->GetObject().Add<SoftCrushBody>();
+    soft.tuning = {.compliance = 0.0002f, .yieldRate = 40};
+    for (DamageTarget* part : parts) {
+        if (part != parts[0]) soft.parts.push_back({part->Get<MeshFilter>()});
+        Destroy(part);
+    }
+}
+
+// fit tarp: over the bed of a pickup
+Task<> FitTarp(std::vector<std::string>) {
+    constexpr uint32_t kSide = 13;
+    MeshData sheet;
+    for (uint32_t i = 0; i < kSide * kSide; i++) {
+        sheet.points.push_back(
+            {1.9f * (float(i % kSide) / (kSide - 1) - 0.5f), 0, 1.4f * (float(i / kSide) / (kSide - 1) - 0.5f)});
+        sheet.normals.push_back(Vec3::Up());
+        if (i % kSide && i / kSide)
+            sheet.indices.insert(sheet.indices.end(), {i, i - kSide, i - 1, i - 1, i - kSide, i - kSide - 1});
+    }
+    DamageTarget& shell = *Parts(PlayerTruck()).at(0);
+    SceneObject& tarp = SceneObject::Create("Tarp", shell.GetTransform().Parent());
+    tarp.GetTransform().SetPosition(shell.GetTransform().PointToWorld({0, 0.93f, -1.8f}));
+    tarp.Add<MeshFilter>().SetSharedMesh(&Mesh::Create("Tarp", std::move(sheet)));
+    tarp.Add<MeshRenderer>().SetSharedMaterial(Assets::Load<Material>("Damage/tarp"));
+    tarp.Add<Tarp>().m_attachTarget = &shell;
+    co_return;
+}
+
+// hit truck X Y Z POWER: a blow on that place of its body, towards its middle; 0.3 dents, 1 tears
+Task<> HitIt(std::vector<std::string> words) {
+    if (words.size() != 4) throw ArgumentError("Say a place on the body, and how hard");
+    const Vec3 place{Number(words[0]), Number(words[1]), Number(words[2])},
+        towards = Normalise(Vec3{0, 0.4f, place.z / 2} - place);
+    for (DamageTarget* part : Parts(PlayerTruck()))
+        part->DeformMesh({.position = place, .direction = towards, .normal = {}, .velocity = {}, .power = Number(words[3])});
+    co_return;
+}
+
 Task<> RemoveWall(std::vector<std::string>) {
     Destroy(Find::ByName("CrashWall"));
     co_return;
@@ -161,6 +212,7 @@ Task<> RepairIt(std::vector<std::string>) {
 }
 
 const TourStep placeWall{"place wall", &PlaceWall}, removeWall{"remove wall", &RemoveWall}, placeCar{"place car", &PlaceCar};
+const TourStep placeThing{"place thing", &PlaceThing}, fitTarp{"fit tarp", &FitTarp}, hit{"hit truck", &HitIt};
 const TourStep view{"view truck", &View}, follow{"follow truck", &Follow}, expect{"expect damage", &ExpectDamage},
     report{"report damage", &Report}, dropWheel{"drop wheel", &DropWheel}, loosenWheel{"loosen wheel", &LoosenWheel},
     dropAxle{"drop axle", &DropAxle}, repair{"repair truck", &RepairIt};

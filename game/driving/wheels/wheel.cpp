@@ -17,6 +17,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/effects/dust_disturber.h"
+#include "game/driving/soft_bodies/soft_tyre_deform.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/shell/layers.h"
@@ -70,6 +71,7 @@ void Wheel::Initialise(Body* rigidBody, bool) {
     started = body.Get() && carController.Get();
     EnsureFrontDust();
     ConfigureDust();
+    SoftTyreDeform::Attach(*this);
     Call(&Wheel::CalcSkidmarks, 0.3, 0.1);
 }
 

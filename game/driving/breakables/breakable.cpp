@@ -1,0 +1,163 @@
+#include "game/driving/breakables/breakable.h"
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/physics/joint.h"
+#include "engine/scene/instantiate.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/failures/breakaway_part.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static void BreaksAt(Joint& joint, float force, float torque) {
+    joint.SetBreakForce(force);
+    joint.SetBreakTorque(torque);
+}
+
+void Breakable::Describe(Type<Breakable>& t) {
+    t.Name("Breakable").Base<Behaviour>();
+    t.Method("Reset", &Breakable::Reset);
+    t.Method("OnRestore", &Breakable::OnRestore);
+}
+
+// ---- Held fast
+
+void BreakableFixedJoint::OnAwake() {
+    _originalMass = Get<Body>()->Mass();
+    for (const Transform* each : GetAll<Transform>(Where::Below, Inactive::Include))
+        _originalLayers.emplace_back(&each->GetObject(), each->GetObject().Layer());
+    Reset();
+}
+
+void BreakableFixedJoint::Reset() {
+    Body& body = *Get<Body>();
+    const bool slept = body.Asleep(), otherSlept = connectedBody && connectedBody->Asleep();
+    body.SetMass(_originalMass);
+    for (const auto& [object, layer] : _originalLayers)
+        if (object) object->SetLayer(layer);
+    Destroy(fJoint.Get());
+    if (!body.Kinematic()) {
+        body.SetVelocity({});
+        body.SetSpin({});
+    }
+    fJoint = &GetObject().Add<FixedJoint>();
+    fJoint->SetConnected(connectedBody.Get());
+    ProtectDuringSettle();
+    if (slept) body.Sleep();
+    if (otherSlept) connectedBody->Sleep();
+}
+
+void BreakableFixedJoint::ProtectDuringSettle() {
+    if (!fJoint) return;
+    BreaksAt(*fJoint, kInfinity, kInfinity);
+    _settleSteps = 0;
+    SetEnabled(true);
+}
+
+void BreakableFixedJoint::OnPhysics() {
+    const Body& body = *Get<Body>();
+    if (++_settleSteps <= 2 || body.Kinematic() || !body.Asleep()) return;
+    if (fJoint) BreaksAt(*fJoint, breakForce, breakTorque);
+    SetEnabled(false);
+}
+
+void BreakableFixedJoint::OnJointBroke(float) {
+    fJoint = nullptr;
+    if (Body& body = *Get<Body>(); !body.Kinematic()) body.SetMass(looseMass);
+    if (const int debris = BreakawayPart::DebrisLayer(); debris >= 0)
+        for (const auto& [object, layer] : _originalLayers)
+            if (object) object->SetLayer(debris);
+    SpawnBreakEffect();
+}
+
+// All of them share one limit: a wall of a hundred bricks falls at once.
+void BreakableFixedJoint::SpawnBreakEffect() const {
+    constexpr double BreakEffectInterval = 0.08, kLasts = 3;  // seconds
+    static double last = -1;
+    const double since = Time::Now() - last;
+    if (!breakEffect || (since >= 0 && since < BreakEffectInterval)) return;
+    last = Time::Now();
+    Destroy(&Instantiate(*breakEffect, GetTransform().Position(), breakEffect->GetTransform().Rotation()), kLasts);
+}
+
+void BreakableFixedJoint::Describe(Type<BreakableFixedJoint>& t) {
+    t.Name("BreakableFixedJoint").Base<Breakable>();
+    t.Field("connectedBody", &BreakableFixedJoint::connectedBody);
+    t.Field("breakForce", &BreakableFixedJoint::breakForce);
+    t.Field("breakTorque", &BreakableFixedJoint::breakTorque);
+    t.Field("looseMass", &BreakableFixedJoint::looseMass);
+    t.Field("breakEffect", &BreakableFixedJoint::breakEffect);
+}
+
+// ---- On a hinge
+
+void BreakableHinge::Reset() {
+    Get<Body>()->SetMass(200);
+    const auto hold = [&](Ref<Joint>& kept, Joint& joint, float strength) {
+        Destroy(std::exchange(kept, &joint).Get());
+        joint.SetAnchor(anchor);
+        joint.SetAxis(axis);
+        BreaksAt(joint, strength, strength);
+    };
+    hold(hingejoint, GetObject().Add<HingeJoint>(), hingejointBreakForce);
+    hingejoint->SetAbout(Joint::X, {Motion::Limited, -maxAngle / 2, maxAngle / 2});
+    hold(fixedJoint, GetObject().Add<FixedJoint>(), fixedJointBreakForce);
+}
+
+void BreakableHinge::OnCollisionEnter(const Collision&) {
+    if (std::exchange(firstCollision, true)) SoundManager::PlayRandomMetalHitSmall(GetTransform().Position());
+    else SoundManager::PlayRandomWoodHit(GetTransform().Position());
+}
+
+void BreakableHinge::OnCollisionExit(const Collision&) {
+    for (Joint* joint : {hingejoint.Get(), fixedJoint.Get()})
+        if (joint) BreaksAt(*joint, joint->BreakForce() / 4, joint->BreakTorque() / 4);
+}
+
+void BreakableHinge::Describe(Type<BreakableHinge>& t) {
+    t.Name("BreakableHinge").Base<Breakable>();
+    t.Field("anchor", &BreakableHinge::anchor);
+    t.Field("axis", &BreakableHinge::axis);
+    t.Field("maxAngle", &BreakableHinge::maxAngle);
+    t.Field("fixedJointBreakForce", &BreakableHinge::fixedJointBreakForce);
+    t.Field("hingejointBreakForce", &BreakableHinge::hingejointBreakForce);
+}
+
+// ---- Pins
+
+void BowlingPin::OnCollisionEnter(const Collision& collision) {
+    constexpr uint32_t kKnocksOver = 1u << 10 | 1u << 25 | 1u << 29;  // the ground, other pins, axles
+    if (!(kKnocksOver >> collision.OtherObject().Layer() & 1) && !(kKnocksOver >> collision.other.GetObject().Layer() & 1))
+        return;
+    knockedDown |= std::ranges::any_of(
+        collision.points, [&](const ContactPoint& contact) { return Angle(contact.normal, GetTransform().Up()) > 25; });
+}
+
+void BowlingPin::ResetPin() {
+    Body& body = *Get<Body>();
+    body.SetVelocity({});
+    body.SetSpin({});
+    body.SetKinematic(true);
+    GetTransform().SetPose(originalPosition, originalRotation);
+    GetObject().SetActive(true);
+    knockedDown = counted = false;
+    Call(&BowlingPin::LetGo, 0.01);
+}
+
+void BowlingPin::LetGo() { Get<Body>()->SetKinematic(false); }
+
+void BowlingPin::Describe(Type<BowlingPin>& t) {
+    t.Name("BowlingPin").Base<Behaviour>();
+    t.Field("originalPosition", &BowlingPin::originalPosition);
+    t.Field("originalRotation", &BowlingPin::originalRotation);
+}
+
+}  // namespace game

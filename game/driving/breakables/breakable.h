@@ -1,0 +1,93 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/physics/body.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Joint;
+}
+
+// Things in a level that trucks can smash.
+namespace game {
+
+class Breakable : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::Body>;
+
+    virtual void Reset() = 0;  // holds it again, where it is now
+    void OnRestore() { Reset(); }
+
+    static void Describe(engine::Type<Breakable>&);
+};
+
+// Held fast until it is hit hard enough; rubble from then on. It cannot break before it has come to rest once, or a level
+// would fall apart while it settles.
+class BreakableFixedJoint final : public Breakable {
+public:
+    engine::Ref<engine::Body> connectedBody;       // none: the world
+    float breakForce = 800, breakTorque = 400;     // N, N m
+    float looseMass = 8;                           // kg
+    engine::Ref<engine::SceneObject> breakEffect;  // a template
+
+    void Reset() override;
+    void ProtectDuringSettle();
+
+    void OnAwake() override;
+    void OnPhysics() override;
+    void OnJointBroke(float) override;
+
+    static void Describe(engine::Type<BreakableFixedJoint>&);
+
+private:
+    void SpawnBreakEffect() const;
+
+    engine::Ref<engine::Joint> fJoint;
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> _originalLayers;
+    float _originalMass = 1;
+    int _settleSteps = 0;
+};
+
+// A door or a flap: first it is fast, then it swings, then it is off. Every knock weakens it.
+class BreakableHinge final : public Breakable {
+public:
+    engine::Vec3 anchor, axis = engine::Vec3::Up();            // in its own space
+    float maxAngle = 0;                                        // degrees; half of it to either side
+    float fixedJointBreakForce = 0, hingejointBreakForce = 0;  // N
+
+    void Reset() override;
+
+    void OnStart() override { Reset(); }
+    void OnCollisionEnter(const engine::Collision&) override;
+    void OnCollisionExit(const engine::Collision&) override;
+
+    static void Describe(engine::Type<BreakableHinge>&);
+
+private:
+    engine::Ref<engine::Joint> hingejoint, fixedJoint;
+    bool firstCollision = false;  // there has been one
+};
+
+class BowlingPin final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::Body>;
+
+    engine::Vec3 originalPosition;
+    engine::Quat originalRotation;
+    bool knockedDown = false;
+    bool counted = false;  // its fall has been scored
+
+    void ResetPin();
+
+    void OnCollisionEnter(const engine::Collision&) override;
+
+    static void Describe(engine::Type<BowlingPin>&);
+
+private:
+    void LetGo();
+};
+
+}  // namespace game

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+#include "engine/core/task.h"
+
+namespace engine {
+class Mesh;
+class MeshCollider;
+}  // namespace engine
+
+namespace game {
+
+// Hands the new shape of its own mesh to a collider: soon, prepared on a worker, and not more often than it is worth.
+class ColliderBaker {
+public:
+    ColliderBaker(engine::MeshCollider&, engine::Mesh& own, double interval);
+    ColliderBaker(const ColliderBaker&) = delete;
+    ~ColliderBaker();
+
+    void Rebuild(std::span<const engine::Vec3> points);  // any number of calls during one bake make one more
+
+    engine::Ref<engine::MeshCollider> collider;
+    engine::Ref<engine::Mesh> mesh;
+
+private:
+    struct Wish {
+        std::vector<engine::Vec3> points;
+        bool wanted = false, baking = false;
+    };
+    static engine::Task<> Baking(std::shared_ptr<Wish>, engine::Ref<engine::MeshCollider>, engine::Ref<engine::Mesh>,
+                                 double interval);
+
+    std::shared_ptr<Wish> wish_ = std::make_shared<Wish>();  // a bake may outlive this
+    double interval_;                                        // seconds
+};
+
+}  // namespace game

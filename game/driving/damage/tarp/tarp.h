@@ -1,0 +1,104 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/damage/body_anchor.h"
+#include "game/driving/damage/tarp/tarp_cloth.h"
+
+namespace engine {
+class Mesh;
+class SkinnedMeshRenderer;
+}  // namespace engine
+
+namespace game {
+
+class DamageController;
+class DamageTarget;
+
+// A cloth cover on a truck, made of the flat mesh on its object. It follows the dents below it, hangs where the body has
+// let go of it, and drops when nothing holds it any more. A repair puts it back. While it is whole it is not simulated.
+class Tarp final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Vec3 = engine::Vec3;
+
+    // ---- Set by the template. Metres ----
+    int gridCols = 7, gridRows = 5;  // points along x and z
+    int bonesPerVertex = 4;
+    float restSink = 0.04f;  // of its middle
+    int constraintIterations = 8;
+    bool useBendConstraints = true;
+    float gravity = 9.81f;
+    float damping = 0.12f, dropSlackDamping = 0.02f;  // shares a frame: while it is held, and after that
+    float sleepThreshold = 0.003f;                    // a frame
+
+    Ref<DamageTarget> m_attachTarget;  // none: whichever part of the truck is nearest
+    int anchorVertexSamples = 4;
+    float anchorReleaseDistance = 0.12f, maxAnchorDistance = 0.45f, unpinRadius = 0.4f;
+    float dentFollow = 1;
+
+    std::vector<Ref<engine::Collider>> m_fallSurfaces;  // to slide over; none: those on its object and below
+    uint32_t m_groundMask = ~0u;
+    float m_groundSkin = 0.02f, m_surfaceSlip = 0.98f, m_sweepStep = 0.01f;
+    int m_groundProbesPerFrame = 4, m_maxSweepSteps = 16;
+
+    engine::Event<> OnDropped;
+    bool Fallen() const { return _fallen; }
+    void ForceDrop();
+    void SetCustomizationVisible(bool);  // one that has fallen stays as it is
+
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<Tarp>&);
+
+private:
+    struct Bone {  // of a point; in the space of the bones' root
+        Ref<engine::Transform> transform;
+        Vec3 restLocal, dentDrift;
+    };
+    struct AnchorPin {
+        Ref<DamageTarget> target;
+        BodyAnchor handle;
+        std::size_t pointIndex;
+        Vec3 anchorRestLocal;
+        bool released = false;
+
+        bool Holds() const { return target && !released; }
+    };
+    struct Home {  // where something was before the drop
+        Ref<engine::Transform> transform, parent;
+        Vec3 position, scale;
+        engine::Quat rotation;
+    };
+
+    void Build();
+    std::vector<Vec3> ComputeGridLocalPoints(const engine::Mesh&) const;
+    void MakeBones(std::span<const Vec3> grid);
+    void MakeSkin(std::span<const Vec3> grid);
+    void RememberHome(engine::Transform&);
+
+    void TryBindAnchors();
+    void SampleAnchors();
+    void ReleaseUnsupportedSpans();
+    void ReleaseAllAnchors();
+    void OnTruckRepaired();
+
+    void PoseRestingBones();
+    void Simulate();
+
+    TarpCloth _cloth;
+    std::vector<Bone> _bones;
+    std::vector<AnchorPin> _anchors;
+    std::vector<Home> _homes;
+    Ref<engine::Transform> _boneRoot;
+    Ref<engine::SceneObject> _truckRoot;
+    Ref<engine::SkinnedMeshRenderer> _smr;
+    Ref<DamageController> _damageController;
+    double _nextBinding = 0;
+    bool _anchorsBound = false, _resting = true, _fallen = false, _customizationVisible = true;
+};
+
+}  // namespace game

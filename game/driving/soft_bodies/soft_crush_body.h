@@ -1,0 +1,95 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+#include "game/driving/damage/collider_baker.h"
+#include "game/driving/damage/dent_shading.h"
+#include "game/driving/soft_bodies/soft_body_lattice.h"
+#include "game/driving/surfaces/surface.h"
+
+namespace engine {
+class Body;
+class MeshFilter;
+}  // namespace engine
+
+namespace game {
+
+// A thing that folds as a whole when it is rammed, with its colliders and what is fixed to it. To wheels it is soft while it
+// is fresh, and firm once it is flat. At rest it costs nothing. Places and impulses are in the world.
+class SoftCrushBody final : public engine::Behaviour, public ISurface {
+public:
+    using Vec3 = engine::Vec3;
+
+    struct Part {
+        engine::Ref<engine::MeshFilter> mesh;
+        float softness = 1;  // 0: it stays as it is
+    };
+
+    SoftBodyLattice::Tuning tuning;
+    std::vector<Part> parts;
+    float yieldForce = 12000, rigidForce = 400000;  // N that it bears, fresh and flat
+    float rammingScale = 1;
+    float minImpactSpeed = 1.2f;  // m/s
+    SurfaceType surface = SurfaceType::Metal;
+    float freshStiffness = 0.3f;
+    float colliderInterval = 0.15f;  // seconds
+    Vec3 hullGrid{2, 2, 4};          // into so many hulls a hollow collider is cut, if it must move
+
+    bool Built() const { return lattice.Built(); }
+    bool Simulated() const;                                 // physics moves it
+    static SoftCrushBody* TryGet(const engine::Collider&);  // the one that folds this collider
+
+    void Crush(Vec3 point, Vec3 impulse);
+    void CrushAndShove(Vec3 point, Vec3 impulse);
+    void ResetCrush();
+
+    float LocalCrush(Vec3 point) const;  // 0 to 1
+    float SupportForce(Vec3 point) const;
+    Vec3 SurfaceOffsetWorld(Vec3 point) const;                     // how far what is shown is ahead of the colliders
+    const SurfaceData& GetSurfaceData(Vec3 point) const override;  // good until the next call
+
+    void OnStart() override;
+    void OnPhysics() override;
+    void OnDestroy() override;
+    void OnCollisionEnter(const engine::Collision& collision) override { Ram(collision); }
+    void OnCollisionStay(const engine::Collision& collision) override { Ram(collision); }
+
+    static void Describe(engine::Type<SoftCrushBody>&);
+
+private:
+    struct Shown {
+        engine::Ref<engine::Mesh> mesh;
+        int skin;
+        engine::Mat4 fromBody;
+        DentShading shading;
+    };
+    struct Solid {
+        std::unique_ptr<ColliderBaker> baker;
+        int skin;
+        engine::Mat4 fromBody;
+        std::vector<Vec3> write;
+    };
+
+    void Bind(engine::MeshFilter&, float softness);
+    void Bind(engine::MeshCollider&, engine::Mesh& own, float softness);
+    void SplitIntoHulls(engine::MeshCollider&);
+    void Ram(const engine::Collision&);
+    void RebuildColliders();
+    std::string Complaint(const std::string&) const;
+
+    SoftBodyLattice lattice;
+    std::vector<Shown> shown;
+    std::vector<Solid> solids;
+    engine::Ref<engine::Body> body;
+    Vec3 centreLocal;
+    double lastCook = 0;
+    bool awake = false;
+    mutable std::optional<SurfaceData> surfaceData;
+};
+
+void Describe(engine::Type<SoftCrushBody::Part>&);
+
+}  // namespace game

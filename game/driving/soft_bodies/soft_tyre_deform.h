@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/render/values.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Renderer;
+}
+
+namespace game {
+
+class Wheel;
+
+// Makes a tyre look squashed where it stands. It only tells the tread's material where that is.
+class SoftTyreDeform final : public engine::Behaviour {
+public:
+    static void Attach(Wheel&);  // unless detail is low, or its tyre's material cannot do it
+
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<SoftTyreDeform>&);
+
+private:
+    engine::Ref<Wheel> _wheel;
+    engine::Ref<engine::Renderer> _renderer;
+    engine::Values _values;
+    int _slot = -1;
+    float _amount = 0;  // 0 to 1
+};
+
+}  // namespace game
