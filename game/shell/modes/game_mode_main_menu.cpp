@@ -36,10 +36,10 @@ GameModeMainMenu::~GameModeMainMenu() {
 
 // ---- Opening and closing
 
-static lint LevelSelection(int oid) {
+static int FindLevelIndex(int oid) {
     const auto& levels = DatabaseAssets::AllLevels;
     const auto found = std::ranges::find(levels, oid, &LevelAsset::OID);
-    return {0, int(levels.size()) - 1, found == levels.end() ? 0 : int(found - levels.begin())};
+    return found == levels.end() ? 0 : int(found - levels.begin());
 }
 
 // Premium trucks count as unlocked for everybody, so only a record tells.
@@ -59,7 +59,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     Database::CheckAchievementOwn5Trucks();
     if (Database::EnsureSelectedTruckValid()) Database::Save();
     firstPurchase = !HasBoughtATruck();
-    selectedLevel = LevelSelection(Database::profile->level);
+    selectedLevel = lint(0, int(DatabaseAssets::AllLevels.size()) - 1, FindLevelIndex(Database::profile->level));
     carousel = TruckCarousel(firstPurchase);
     carousel.StartAt(Database::profile->truck);
 
@@ -73,7 +73,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
         .IsTrue(isOpen, "The menu did not open");
 }
 
-void GameModeMainMenu::Loaded(GameModeMachine&) {
+void GameModeMainMenu::PlayJukebox() {
     if (!Jukebox::IsPlaying()) Jukebox::NextTrack();
 }
 
@@ -103,7 +103,8 @@ void GameModeMainMenu::Enter(State next) {
     showroom->Orbit(next == State::OrbitCamera);
 }
 
-void GameModeMainMenu::ManualUpdate(GameModeMachine&) {
+// The screens move their focus and turn their pages themselves.
+void GameModeMainMenu::OnKeyDowns() {
     if (!isOpen || !PlayerActions::Cancel.IsDown() || !ScreenIsFree()) return;
     if (state == State::Truck) AskExit();
     else if (state == State::Play) MenuButton("play_back");

@@ -44,8 +44,8 @@ public:
 
     bool HasInterstitial() const override { return false; }
     engine::Task<> Open(GameModeMachine&) override;
-    void Loaded(GameModeMachine&) override;
-    void ManualUpdate(GameModeMachine&) override;
+    void Loaded(GameModeMachine&) override { PlayJukebox(); }
+    void ManualUpdate(GameModeMachine&) override { OnKeyDowns(); }
     void Refresh() override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
@@ -55,6 +55,8 @@ private:
 
     // game_mode_main_menu.cpp
     void Enter(GameModeMainMenuState);
+    void OnKeyDowns();
+    static void PlayJukebox();
     void RefreshTruckList();
     std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
 

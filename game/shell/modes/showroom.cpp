@@ -176,6 +176,10 @@ Task<> Showroom::Arrive(Ref<CarController> truck) {
 
 // ---- The two behind it
 
+static void PlaceSecondaryTruck(const CarController& truck, Vec3 target) {
+    truck.GetTransform().SetPosition(StandingOn(truck, target));
+}
+
 CarController* Showroom::FindSpareSecondary(const TruckAsset& asset, const CarController* claimed) const {
     for (const Ref<CarController>& truck : Trucks::Spawned())
         if (truck && truck->IsUIPreview && truck.Get() != claimed && truck->TruckInfo == &asset) return truck.Get();
@@ -189,7 +193,7 @@ void Showroom::ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& aft
         pendingSecondaryTrucks[stand].Stop();
         if (GameModeMachine::LowMemoryDevice()) continue;
         CarController* const spare = claimed[stand] = FindSpareSecondary(*assets[stand], claimed[0]);
-        if (spare) spare->GetTransform().SetPosition(StandingOn(*spare, secondaryTargets[stand]));
+        if (spare) PlaceSecondaryTruck(*spare, secondaryTargets[stand]);
         else pendingSecondaryTrucks[stand] = StartRoutine(CreateSecondaryTruck(stand, assets[stand]));
     }
     Trucks::ClearAllExcept(claimed);
@@ -203,7 +207,7 @@ Task<> Showroom::CreateSecondaryTruck(std::size_t stand, const TruckAsset* asset
     CarController& truck =
         Trucks::Create(fmt::format("truck_list_selection_b{}", stand + 2), *asset, secondaryTargets[stand], TruckRotation(),
                        {.loadDamage = true, .isUIPreview = true});
-    truck.GetTransform().SetPosition(StandingOn(truck, secondaryTargets[stand]));
+    PlaceSecondaryTruck(truck, secondaryTargets[stand]);
     WashTyres(truck);
     ShowPurchaseRope(truck);
 }
