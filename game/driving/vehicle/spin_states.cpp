@@ -23,7 +23,7 @@ void CarController::RightItself() {
     const bool onItsRight = zAngle >= 60 && zAngle <= 140, onItsLeft = zAngle >= 230 && zAngle <= 295;
     const bool turning = absAngularVelocityY > TrickSettings::Instance().lastResultAngularVelocityActivate;
     isLastResort = turning && (onItsRight || onItsLeft);
-    drivetrain->powerMultiplier = isLastResort ? 2 * drivetrain->powerMultiplierOrg : drivetrain->powerMultiplierOrg;
+    drivetrain->powerMultiplier = (isLastResort ? 2 : 1) * drivetrain->powerMultiplierOrg + drivetrain->launchBoost;
     if (!isLastResort) return;
     isCyclone = false;
     FollowSpin(true);

@@ -47,9 +47,6 @@ protected:
     virtual std::shared_ptr<GameModeBase> Restarted() const = 0;
     virtual void EndRun() = 0;
 
-    void OpenPhotoScreen(std::function<void()> then, bool withScore);
-    void BacktoMenu();  // by way of the garage
-
     const LevelAsset& levelAsset;
     TruckAsset& player;
     engine::Ref<CarController> controller;

@@ -1,8 +1,6 @@
 #include "game/levels/career/game_mode_freestyle.h"
 
-#include <cmath>
 
-#include "engine/assets/preferences.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
@@ -17,6 +15,8 @@
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/levels/career/career_event.h"
 #include "game/levels/career/results_table.h"
 #include "game/levels/objects/level.h"
 #include "game/shell/factory/generator.h"
@@ -25,9 +25,7 @@
 #include "game/shell/services/adverts.h"
 #include "game/shell/sound_manager.h"
 #include "game/shell/time_texts.h"
-#include "game/ui/menus/confirm_dialog.h"
 #include "game/ui/menus/pause_menu.h"
-#include "game/ui/menus/scoring.h"
 
 using namespace engine;
 
@@ -123,7 +121,7 @@ void GameModeFreestyle::End() {
     StopDriving(*controller);
     trick->timer->SetVisibility(false);
     trick->EndScore();
-    OpenPhotoScreen([this] { EndFreestyle(); }, true);
+    OpenPhotoScreen([this] { EndFreestyle(); }, {trick.Get()});
 }
 
 void GameModeFreestyle::EndRun() {
@@ -147,38 +145,26 @@ void GameModeFreestyle::EndFreestyle() {
     endScreen->SetVisibility(true);
     endScreen->ShowWinnings(winnings.money, winnings.sponsor, controller->damageController->Total(), "freestyle");
     endScreen->OnCheckRacePosition(int(ranking.playerPosition) + 1);
-    FillResultsTable(*endScreen->positions, ranking, levelAsset);
+    std::vector<ResultsRow> rows;
+    for (const FreestyleResult& result : ranking.results)
+        rows.push_back({result.truck, result.isPlayer, FormatNumber(result.points, "N0"), Prize(levelAsset, result.position)});
+    FillResultsTable(*endScreen->positions, rows);
     Record(ranking);
-}
-
-static void CheckAchievementsOnFinish(const FreestyleResult& result, float damage) {
-    const int repairCost = int(std::nearbyint(damage * 100) / 100 * 4000);
-    if (result.position == 1 && repairCost == 0) Database::ReportAchievement("FIRSTREPAIR");
-    if (result.position == 1 && repairCost >= 4500) Database::ReportAchievement("FIRSTDAMAGE");
-    if (result.points > 1'000'000) Database::ReportAchievement("ONEMILLION");
-}
-
-static void ReportScore(const std::string& leaderboard, int64_t score) {
-    GameModeMachine::Instance()->nativePlatform.ReportScore(Scoring::GetKey(leaderboard), score);
 }
 
 // All that outlasts the run, but the cash: the end screen pays that.
 void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
     Database::SetFreestyleScore(ranking.player);
-    const int prize = levelAsset.OID + (championshipResults ? 0 : 1);
-    if (ranking.playerPosition == 0 && allowUnlocking && Database::Level(prize) && Database::SetUnlockedLevel(prize))
-        levelUnlocked = prize;
-    CheckAchievementsOnFinish(ranking.player, controller->damageController->Total());
+    if (ranking.playerPosition == 0 && allowUnlocking) levelUnlocked = UnlockPrizeLevel(levelAsset, championshipResults.has_value());
+    if (ranking.player.position == 1) CheckAchievementsOnFinish(controller->damageController->Total());
+    if (ranking.player.points > 1'000'000) Database::ReportAchievement("ONEMILLION");
     ReportScore("FREESTYLE_" + std::to_string(levelAsset.OID), ranking.player.points);
     if (championshipResults) {
         std::vector<int> positions;
         for (const FreestyleResult& result : ranking.results) positions.push_back(result.truck);
         Database::AddChampionshipResults(*championshipResults, positions);
     }
-    if (ranking.playerPosition < 3 && !firstEvent) {
-        Preferences::Set("TOP_3_WINS", Preferences::Int("TOP_3_WINS") + 1);
-        Preferences::Save();
-    }
+    if (ranking.playerPosition < 3 && !firstEvent) CountUp("TOP_3_WINS");
 }
 
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
@@ -190,12 +176,7 @@ void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
 void GameModeFreestyle::Continue() {
     if (State != AddingScore || std::exchange(continued, true)) return;
     SoundManager::Play("TAP");
-    if (!levelUnlocked) return BacktoMenu();
-    endScreen->Finish();
-    endScreen->SetVisibility(false);
-    UIConfirm::LevelUnlocked(*levelUnlocked, [this, life = CancellationToken()] {
-        if (!life.Requested()) BacktoMenu();
-    });
+    LeaveResults(*this, *endScreen, levelUnlocked);
 }
 
 Task<> GameModeFreestyle::Close(GameModeMachine& machine, std::shared_ptr<GameModeBase> next) {

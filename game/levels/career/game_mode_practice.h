@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/levels/career/career_event.h"
 #include "game/levels/career/game_mode_arena.h"
 
 namespace game {
@@ -15,7 +16,7 @@ private:
     void TruckLoaded(CarController&) override;
     void BeginFreestyle() override;
     std::shared_ptr<GameModeBase> Restarted() const override;
-    void EndRun() override { BacktoMenu(); }
+    void EndRun() override { BackToMenu(); }
 
     const bool enableWheelDamage;
 };

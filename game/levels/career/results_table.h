@@ -1,12 +1,20 @@
 #pragma once
 
+#include <span>
+#include <string>
+
 namespace game {
 
 class UIEndPositions;
-struct FreestyleRanking;
-struct LevelAsset;
 
-// Five rows around the player's, and above them the winner from the fourth place on.
-void FillResultsTable(UIEndPositions&, const FreestyleRanking&, const LevelAsset&);
+struct ResultsRow {
+    int truck;
+    bool isPlayer;
+    std::string points;
+    int prize;
+};
+
+// Of all rows, the winner first: five around the player's, and above them the winner from the fourth place on.
+void FillResultsTable(UIEndPositions&, std::span<const ResultsRow>);
 
 }  // namespace game

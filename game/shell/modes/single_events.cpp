@@ -5,6 +5,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/career/game_mode_freestyle.h"
 #include "game/levels/career/game_mode_practice.h"
+#include "game/levels/career/knockout/game_mode_knockout.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/ui/menus/menu_keys.h"
@@ -26,7 +27,9 @@ void StartSinglePractice(const LevelAsset& level, bool enableWheelDamage) {
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModePractice>(level.OID, enableWheelDamage, false));
 }
 
-void StartSingleDrag(const LevelAsset&, bool) { SayNotAvailable("DRAG RACE"); }
+void StartSingleDrag(const LevelAsset& level, bool enabledVehicles) {
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(level.OID, enabledVehicles, false));
+}
 
 static void ShowNotEnoughPwrForSideBySidePrompt(int power, int required) {
     static constexpr char kText[] =
@@ -39,7 +42,7 @@ static void ShowNotEnoughPwrForSideBySidePrompt(int power, int required) {
 
 TruckHorsepowerState StartSingleSideBySide(const LevelAsset& level, const TruckAsset& truck) {
     const TruckHorsepowerState state = CheckPlayerTruckPower(truck, level);
-    if (state == ReachReqPower) SayNotAvailable("SIDE BY SIDE");
+    if (state == ReachReqPower) GameModeMachine::Instance()->SetMode(std::make_shared<GameModeSideBySide>(level.OID, false));
     else if (state == NotEnoughPower)
         ShowNotEnoughPwrForSideBySidePrompt(Database::FindTruckHorsePower(truck), level.requiredPower);
     else

@@ -13,6 +13,7 @@
 #include "game/data/store/trucks.h"
 #include "game/levels/career/game_mode_freestyle.h"
 #include "game/levels/career/game_mode_practice.h"
+#include "game/levels/career/knockout/game_mode_knockout.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/modes/game_mode_main_menu.h"
@@ -32,6 +33,8 @@ struct Entrance {
 const Entrance kEntrances[] = {
     {"GameModeMainMenu", [](int) -> Mode { return std::make_shared<GameModeMainMenu>(); }},
     {"GameModeGarage", [](int) -> Mode { return std::make_shared<GameModeGarage>(); }},
+    {"GameModeDrag", [](int level) -> Mode { return std::make_shared<GameModeDrag>(level, true, false); }},
+    {"GameModeSideBySide", [](int level) -> Mode { return std::make_shared<GameModeSideBySide>(level, false); }},
     {"GameModePractice", [](int level) -> Mode { return std::make_shared<GameModePractice>(level, true, false); }},
     {"GameModeFreestyle", [](int level) -> Mode { return std::make_shared<GameModeFreestyle>(level, false, true, false); }},
 };

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/task.h"
+
+// What all kinds of event in the career's arenas do alike, in the order in which they do it.
+namespace game {
+
+class GameModeBase;
+class Level;
+class Menu;
+class UIEndScreen;
+struct LevelAsset;
+struct TruckAsset;
+
+// ---- Before the start. The first three throw when there is none.
+
+const LevelAsset& CareerLevel(int oid);
+TruckAsset& ProfileTruck();
+engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeType);
+
+engine::Subscription CreateDriveControls();  // hidden, with the pause menu. While the result lives, their button opens that
+
+// A new camera of that name glides from one of the level's start points to one of its end points.
+void PanCamera(const std::string& name, Level&, std::size_t from, std::size_t to, float delay, std::function<void()> then);
+
+// ---- The end
+
+void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto);
+
+int Prize(const LevelAsset&, int place);  // 1 is the first
+void ReportScore(const std::string& leaderboard, int64_t score);
+void CountUp(const std::string& preference);
+void CheckAchievementsOnFinish(float damage);  // of a winner
+
+// The next level; in a championship, this one. Nothing: it was open before, or there is none.
+std::optional<int> UnlockPrizeLevel(const LevelAsset&, bool inChampionship);
+
+void LeaveResults(GameModeBase&, UIEndScreen&, std::optional<int> levelUnlocked);  // announces it, then BackToMenu
+void BackToMenu();                                                                 // by way of the garage
+
+void CloseArena(const std::string& modeType);  // with all that was made for it. The player's truck keeps its damage
+
+}  // namespace game

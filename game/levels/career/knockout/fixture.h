@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <limits>
+#include <optional>
+#include <vector>
+
+#include "game/data/records/results.h"
+
+namespace game {
+
+struct TruckAsset;
+
+using Splits = std::array<float, 3>;  // seconds from gate to gate
+inline float Total(const Splits& splits) { return splits[0] + splits[1] + splits[2]; }
+
+// The draw and the book of results of a knockout event: a qualifying of 8 to 12, then rounds of eight, four and two. It races
+// nothing itself:
+//     while (const auto pair = fixture.GetPair()) fixture.SetPair(RunOf(pair->one), RunOf(pair->two));
+class Fixture {
+public:
+    using DragResult = GameEntities::DragResult;
+    using FixtureRoundType = GameEntities::FixtureRoundType;
+    enum class FixtureEvent { NextPair, NextRound, DidNotQualify, KnockedOut, Finished };  // the third and fourth never occur
+
+    struct Entrant {
+        int truck = -1;
+        bool humanControlled = false;
+    };
+    struct Pair {
+        Entrant one, two;  // the player is `one`, if he is among them
+    };
+    struct Run {
+        Entrant entrant;
+        Splits splits{};
+        int score = 0;
+        float reactionTime = 0;
+        bool finished = true;  // false: the times only rank it, and are nobody's best
+    };
+
+    // The opponents, then the player. To make them an even number the last opponent may be dropped, also from the list.
+    static std::vector<Entrant> CreateEntrants(std::vector<TruckAsset*>& opponents, const TruckAsset& player);
+
+    Fixture(std::vector<Entrant>, int level, int championship, bool qualifiersEnabled);  // without qualifying: exactly eight
+
+    std::optional<Pair> GetPair();                         // takes it from the queue. Nothing: the event is over
+    FixtureEvent SetPair(const Run& one, const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
+
+    FixtureRoundType Round() const { return roundType; }
+    const std::deque<Entrant>& RoundEntrants() const { return roundEntrants; }  // still to race; in the end the winner
+    bool NextRoundContains(int truck) const;
+    int FindOverallPosition(int truck) const;  // from 1; 12 while it is not decided
+    const DragResult* FindBestResult(int truck) const;  // of its finished runs; nullptr: there is none
+
+    bool isDragRace = true;  // false: times are stored as those of races side by side
+    GameEntities::DragResults results;
+    std::vector<DragResult> dragResults;  // of the latest round, pair by pair; of a closed qualifying, the fastest first
+    int fastestDrag = 0, longestLead = 0, biggestScore = 0;  // the trucks that hold these awards
+
+private:
+    void Record(const Run&, const Run& other, bool leads);
+    void RoundPositions();
+    void SetEntrants();
+
+    FixtureRoundType roundType;
+    std::deque<Entrant> roundEntrants;
+    std::vector<DragResult> finishedRuns;
+    float _fastestDrag = std::numeric_limits<float>::max(), _longestLead = 0;
+    int _biggestScore = 0, recorded = 0;
+};
+
+}  // namespace game
