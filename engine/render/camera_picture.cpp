@@ -72,7 +72,7 @@ public:
         Cull();
         Camera::BeforeDraw.Raise(camera_);
         Tell<&Behaviour::OnPreRender>(camera_.GetObject());
-        if (device::On()) {
+        if (device::On() && (camera_.Target() || !Unwatched::SkipsScreen())) {
             Look();
             Collect();
             Prepare();

@@ -61,6 +61,16 @@ void NoteSeen(Renderer& renderer) {
     if (std::exchange(Inside::Of(renderer).seenIn, Time::Frame()) != Time::Frame()) seen.push_back(&renderer);
 }
 
+static int64_t skippedIn = -1;
+
+bool Unwatched::SkipsScreen() {
+    constexpr int kEvery = 30;  // frames: what fails only in painting shall still fail
+    if (on && captures == 0 && Time::Frame() % kEvery != 0) skippedIn = Time::Frame();
+    return HasSkipped();
+}
+
+bool Unwatched::HasSkipped() { return on && skippedIn == Time::Frame(); }
+
 void EndFrame() {
     meshCount = 0;
     for (const Ref<Renderer>& renderer : seen)

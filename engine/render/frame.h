@@ -11,4 +11,13 @@ void NoteSeen(Renderer&);                         // by a camera
 void AddMeshesOfFrame(const Camera&, DrawList&);  // of Graphics::DrawMesh
 void EndFrame();                                  // tells renderers whether they are still seen
 
+// While nobody watches, cameras of the screen paint only now and then, and for a capture. They cull and give their notices
+// as ever. Painting is nearly all that a tour costs on a machine without a graphics card.
+namespace Unwatched {
+inline bool on = false;
+inline int captures = 0;  // that wait for their frame
+bool SkipsScreen();       // asked by each of those cameras
+bool HasSkipped();        // in this frame
+}  // namespace Unwatched
+
 }  // namespace engine

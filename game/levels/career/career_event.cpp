@@ -54,7 +54,8 @@ Subscription CreateDriveControls() {
     return controls.Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
 }
 
-void PanCamera(const std::string& name, Level& level, std::size_t from, std::size_t to, float delay, std::function<void()> then) {
+void PanCamera(const std::string& name, Level& level, std::size_t from, std::size_t to, float delay,
+               std::function<void()> then) {
     const Transform &start = *level.startingCamerasStartPoint.at(from), &end = *level.startingCamerasEndPoint.at(to);
     Transform& camera = Generator::Cameras::CreateStatic(name, level, nullptr, 70, false).GetTransform();
     camera.SetPose(start.Position(), start.Rotation());

@@ -32,10 +32,7 @@ using enum GameModeFreestyleState;
 static constexpr const char* kPans[] = {"Pan 1", "Pan 2"};  // the cameras that show the arena before the start
 
 GameModeArena::GameModeArena(std::string typeName, int level, bool keepsDamage)
-    : GameModeBase(std::move(typeName)),
-      levelAsset(CareerLevel(level)),
-      player(ProfileTruck()),
-      keepsDamage(keepsDamage) {
+    : GameModeBase(std::move(typeName)), levelAsset(CareerLevel(level)), player(ProfileTruck()), keepsDamage(keepsDamage) {
     LevelAsset::Current = &levelAsset;
 }
 

@@ -1,6 +1,5 @@
 #include "game/levels/career/game_mode_freestyle.h"
 
-
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
@@ -147,7 +146,8 @@ void GameModeFreestyle::EndFreestyle() {
     endScreen->OnCheckRacePosition(int(ranking.playerPosition) + 1);
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
-        rows.push_back({result.truck, result.isPlayer, FormatNumber(result.points, "N0"), Prize(levelAsset, result.position)});
+        rows.push_back(
+            {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), Prize(levelAsset, result.position)});
     FillResultsTable(*endScreen->positions, rows);
     Record(ranking);
 }
@@ -155,7 +155,8 @@ void GameModeFreestyle::EndFreestyle() {
 // All that outlasts the run, but the cash: the end screen pays that.
 void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
     Database::SetFreestyleScore(ranking.player);
-    if (ranking.playerPosition == 0 && allowUnlocking) levelUnlocked = UnlockPrizeLevel(levelAsset, championshipResults.has_value());
+    if (ranking.playerPosition == 0 && allowUnlocking)
+        levelUnlocked = UnlockPrizeLevel(levelAsset, championshipResults.has_value());
     if (ranking.player.position == 1) CheckAchievementsOnFinish(controller->damageController->Total());
     if (ranking.player.points > 1'000'000) Database::ReportAchievement("ONEMILLION");
     ReportScore("FREESTYLE_" + std::to_string(levelAsset.OID), ranking.player.points);

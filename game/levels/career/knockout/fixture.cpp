@@ -21,8 +21,9 @@ static constexpr std::size_t kSeeding[] = {0, 7, 1, 6, 2, 5, 3, 4};
 std::vector<Fixture::Entrant> Fixture::CreateEntrants(std::vector<TruckAsset*>& opponents, const TruckAsset& player) {
     std::erase(opponents, &player);
     if (!opponents.empty() && opponents.size() % 2 == 0) {
-        Log::Warning(fmt::format("Fixture.CreateEntrants:truckInfoArray must be an odd number! {}, Removing last truck in the list",
-                                 opponents.size()));
+        Log::Warning(
+            fmt::format("Fixture.CreateEntrants:truckInfoArray must be an odd number! {}, Removing last truck in the list",
+                        opponents.size()));
         opponents.pop_back();
     }
     std::vector<Entrant> entrants;
@@ -53,7 +54,8 @@ Fixture::FixtureEvent Fixture::SetPair(const Run& one, const Run& two) {
     const bool oneLeads = Total(one.splits) < Total(two.splits);
     Record(one, two, oneLeads);
     Record(two, one, !oneLeads);
-    Log::Info(fmt::format("dragResultOne: {}\tdragResultTwo: {} (All results {})", Total(one.splits), Total(two.splits), recorded += 2));
+    Log::Info(fmt::format("dragResultOne: {}\tdragResultTwo: {} (All results {})", Total(one.splits), Total(two.splits),
+                          recorded += 2));
     if (!roundEntrants.empty()) return FixtureEvent::NextPair;
 
     RoundPositions();

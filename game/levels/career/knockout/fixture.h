@@ -22,7 +22,13 @@ class Fixture {
 public:
     using DragResult = GameEntities::DragResult;
     using FixtureRoundType = GameEntities::FixtureRoundType;
-    enum class FixtureEvent { NextPair, NextRound, DidNotQualify, KnockedOut, Finished };  // the third and fourth never occur
+    enum class FixtureEvent {
+        NextPair,
+        NextRound,
+        DidNotQualify,
+        KnockedOut,
+        Finished
+    };  // the third and fourth never occur
 
     struct Entrant {
         int truck = -1;
@@ -44,13 +50,14 @@ public:
 
     Fixture(std::vector<Entrant>, int level, int championship, bool qualifiersEnabled);  // without qualifying: exactly eight
 
-    std::optional<Pair> GetPair();                         // takes it from the queue. Nothing: the event is over
-    FixtureEvent SetPair(const Run& one, const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
+    std::optional<Pair> GetPair();  // takes it from the queue. Nothing: the event is over
+    FixtureEvent SetPair(const Run& one,
+                         const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
 
     FixtureRoundType Round() const { return roundType; }
     const std::deque<Entrant>& RoundEntrants() const { return roundEntrants; }  // still to race; in the end the winner
     bool NextRoundContains(int truck) const;
-    int FindOverallPosition(int truck) const;  // from 1; 12 while it is not decided
+    int FindOverallPosition(int truck) const;           // from 1; 12 while it is not decided
     const DragResult* FindBestResult(int truck) const;  // of its finished runs; nullptr: there is none
 
     bool isDragRace = true;  // false: times are stored as those of races side by side

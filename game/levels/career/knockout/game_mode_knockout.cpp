@@ -56,7 +56,8 @@ GameModeKnockout::GameModeKnockout(Entry given)
     LevelAsset::Current = &levelAsset;
     ChampionshipInfo::Current = run ? Database::Championship(run->championship) : nullptr;
     Log::Info(fmt::format("{} Level={}, {}cameraPan={}", typeName, entry.level,
-                          run ? fmt::format("championship={}, ", run->championship) : "", entry.skipCameraPan ? "True" : "False"));
+                          run ? fmt::format("championship={}, ", run->championship) : "",
+                          entry.skipCameraPan ? "True" : "False"));
 }
 
 MechanicalFailureScope GameModeKnockout::FailureScope() const {
@@ -89,7 +90,8 @@ void GameModeKnockout::DrawEntrants() {
         competitors = Database::Trucks(kEntrants - 1, false, &profileTruck);
         Database::SetDifficultiesDrag(competitors);
     }
-    fixture.emplace(Fixture::CreateEntrants(competitors, profileTruck), levelAsset.OID, ChampionshipInfo::CurrentOID(), true);
+    fixture.emplace(Fixture::CreateEntrants(competitors, profileTruck), levelAsset.OID, ChampionshipInfo::CurrentOID(),
+                    true);
     fixture->isDragRace = !sideBySide;
 }
 
@@ -104,7 +106,8 @@ void GameModeKnockout::CreateDisplays() {
     endDragRace = Hidden<UIEndDragRace>("ui_end_drag_race", typeName);
     endScreen = Hidden<UIEndScreen>("ui_end_screen", typeName);
     dragInstance = Hidden<UIDrag>("ui_drag", typeName);
-    for (const auto& button : {endQualify->screenButton, endDragRace->screenButton, endScreen->screenButton, dragInstance->versus->screenButton})
+    for (const auto& button :
+         {endQualify->screenButton, endDragRace->screenButton, endScreen->screenButton, dragInstance->versus->screenButton})
         TakeTaps(*button);
     endDragRace->retryStage = [this] { RetryStage(); };
     dragInstance->dragLights->AddLightChangedDelegate([this](UILights::Side side, UILights::Lights lights) {
@@ -156,7 +159,8 @@ void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) EndDragRace(true);
     if (action != PauseMenuAction::Restart) return;
     if (sideBySide) machine.SetMode(std::make_shared<GameModeSideBySide>(entry.level, true));
-    else if (entry.championshipResults) machine.SetMode(std::make_shared<GameModeDrag>(entry.level, *entry.championshipResults, true));
+    else if (entry.championshipResults)
+        machine.SetMode(std::make_shared<GameModeDrag>(entry.level, *entry.championshipResults, true));
     else machine.SetMode(std::make_shared<GameModeDrag>(entry.level, entry.enabledVehicles, true));
 }
 
@@ -223,10 +227,11 @@ void GameModeKnockout::BeginDrag(bool ignorePan) {
 
 void GameModeKnockout::VersusCamera(std::size_t leg) {
     const std::size_t point = leg + (sideBySide ? 2 : 0);
-    PanCamera(fmt::format("Versus {}", leg + 1), *loadedLevel, point, point, leg == 0 ? 2 : 0, [this, leg, life = CancellationToken()] {
-        if (life.Requested() || state != State::StartingCameras) return;
-        leg == 0 ? VersusCamera(1) : BeginStaging();
-    });
+    PanCamera(fmt::format("Versus {}", leg + 1), *loadedLevel, point, point, leg == 0 ? 2 : 0,
+              [this, leg, life = CancellationToken()] {
+                  if (life.Requested() || state != State::StartingCameras) return;
+                  leg == 0 ? VersusCamera(1) : BeginStaging();
+              });
 }
 
 void GameModeKnockout::BeginStaging() {
@@ -270,7 +275,8 @@ void GameModeKnockout::EndDrag() {
     heat.reset();
     ReportTimes();
     if (fixture->Round() == round) InventHeats(*fixture, levelAsset);
-    fixture->NextRoundContains(profileTruck.OID) ? DragDifficulty::Win(levelAsset.OID) : DragDifficulty::Loss(levelAsset.OID);
+    fixture->NextRoundContains(profileTruck.OID) ? DragDifficulty::Win(levelAsset.OID)
+                                                 : DragDifficulty::Loss(levelAsset.OID);
 
     if (round != FixtureRoundType::Qualify) {
         bracket->ShowClosedRound();

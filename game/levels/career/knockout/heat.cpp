@@ -61,7 +61,8 @@ Heat::Heat(Setting given, Fixture::Pair pair)
     competitorLine.ResetRun();
     for (const TrackNode& node : playerLine.nodes)
         if (setting.sideBySide && node.IsGate() && !node.isFinishLine) SetSplitSign(node.position, false);
-    setting.display.dragSplits->bestTime->SetText(TimeHelperS::SSmmmDot(BestTime(setting.levelAsset.OID, setting.sideBySide)));
+    setting.display.dragSplits->bestTime->SetText(
+        TimeHelperS::SSmmmDot(BestTime(setting.levelAsset.OID, setting.sideBySide)));
     PlacePlayer();
     PlaceCompetitor();
 }
@@ -85,7 +86,9 @@ void Heat::PlacePlayer() {
         SetUpPlayerTruck(truck, start, setting.level.levelCameras.front()->Parent(), &setting.levelAsset);
     };
     if (Generator::Trucks::PlayerTruck) truckLoaded(*Generator::Trucks::PlayerTruck, 0);
-    else Generator::Trucks::Create("player", competitorOne, start.Position(), Heading(start), {.callBack = truckLoaded, .loadDamage = true});
+    else
+        Generator::Trucks::Create("player", competitorOne, start.Position(), Heading(start),
+                                  {.callBack = truckLoaded, .loadDamage = true});
     player->damageController->RemoveDamage(50);
 }
 
@@ -108,6 +111,7 @@ void Heat::BeginStaging() {
     phase = Phase::Lights;
     setting.display.splitMenu->SetVisibility(true);
     setting.display.gadgetMenu->SetVisibility(true);
+    setting.display.ShowGadget();
     iphone = HandOverToPlayer(*player, this);
     iphone->Initialise(*player, playerLine, setting.level.player->TrackLength());
     if (!setting.sideBySide) iphone->SetDefaultTCSState(true);
@@ -118,7 +122,6 @@ void Heat::BeginStaging() {
 // ---- The start
 
 void Heat::OnLightChanged(UILights::Side side, UILights::Lights lights) {
-    setting.display.ShowGadget();
     if (phase == Phase::Lights && side == UILights::Side::Right && lights == UILights::Lights::Go) Go();
 }
 
@@ -127,10 +130,13 @@ void Heat::Go() {
     startTime = Time::Now();
     ResultIn(kTimeLimit);
     setting.display.dragSplits->Begin(startTime);
+    setting.display.dragSplits->allowSplitUpdate = true;
     setting.display.dragLights->Hide(3);
 
     const auto referee = [this](RacingLine& line, CarController& truck, void (Heat::*reached)(const TrackNode&)) {
-        KRBRacingLine::CheckpointSetup(line, truck, [this, &line, reached](int node) { (this->*reached)(line.nodes[std::size_t(node)]); }, float(startTime));
+        KRBRacingLine::CheckpointSetup(
+            line, truck, [this, &line, reached](int node) { (this->*reached)(line.nodes[std::size_t(node)]); },
+            float(startTime));
     };
     referee(competitorLine, *competitor, &Heat::CheckpointReachedCompetitor);
     referee(playerLine, *player, &Heat::CheckpointReachedPlayer);
@@ -140,7 +146,8 @@ void Heat::Go() {
 
     CameraBase* const view = Generator::Cameras::CurrentCamera();
     if (view && playerLine.currentCheckpoint >= 0)
-        UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), playerLine.nodes[std::size_t(playerLine.currentCheckpoint)].position);
+        UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(),
+                                                   playerLine.nodes[std::size_t(playerLine.currentCheckpoint)].position);
     setting.onGo();
 }
 
@@ -188,14 +195,16 @@ void Heat::ManualFixedUpdate() {
 
 void Heat::ManualUpdate() {
     if (addingBoost && iphone->throttle > 0) AllowedBoost();
-    if (phase == Phase::Dragging && !competitorLine.Finished && Time::Reached(lastUpdateLead + kLeadInterval)) UpdatePositions();
+    if (phase == Phase::Dragging && !competitorLine.Finished && Time::Reached(lastUpdateLead + kLeadInterval))
+        UpdatePositions();
 }
 
 void Heat::UpdatePositions() {
     lastUpdateLead = Time::Now();
     player->ManualSlowUpdate();
     UIDragSplits& panel = *setting.display.dragSplits;
-    panel.Positions(player->inputController->trackPercentage, competitor->inputController->trackPercentage, competitorLine.Path().Length());
+    panel.Positions(player->inputController->trackPercentage, competitor->inputController->trackPercentage,
+                    competitorLine.Path().Length());
     panel.UpdateLead();
 }
 
@@ -207,7 +216,8 @@ void Heat::Respawn() {
 
 void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     UIButtonDrive& controls = *UIButtonDrive::Instance();
-    if (playerLine.currentCheckpoint >= 0) controls.ArrowPosition(playerLine.nodes[std::size_t(playerLine.currentCheckpoint)].position);
+    if (playerLine.currentCheckpoint >= 0)
+        controls.ArrowPosition(playerLine.nodes[std::size_t(playerLine.currentCheckpoint)].position);
     if (setting.sideBySide && !node.isFinishLine) SetSplitSign(node.position, true);
     if (phase != Phase::Dragging || !node.IsTimed()) return;
     setting.display.DisplaySplit(TimeHelperS::SSmmmDot(node.checkpointReachTime - float(startTime)));
@@ -260,9 +270,10 @@ const HeatResult& Heat::Judge(bool givenUp) {
     competitorCounts = forfeit || competitorLine.Finished;
     endDragRaceDelay.Cancel();
     const std::vector<float> estimates = competitorLine.CalculateSplitTimes();
-    return result.emplace(HeatFacts{Read(playerLine, reactionTime), Read(competitorLine, competitorReactionTime), forfeit,
-                                    InventSplits(setting.levelAsset, competitorTwo), std::reduce(estimates.begin(), estimates.end())},
-                          setting.levelAsset);
+    return result.emplace(
+        HeatFacts{Read(playerLine, reactionTime), Read(competitorLine, competitorReactionTime), forfeit,
+                  InventSplits(setting.levelAsset, competitorTwo), std::reduce(estimates.begin(), estimates.end())},
+        setting.levelAsset);
 }
 
 // Who has reached the finish while the result was shown has his time after all.

@@ -15,7 +15,7 @@ namespace game {
 
 using enum HeatResult::Outcome;
 
-static constexpr float kMargin = 5;      // seconds that the player has waited for an opponent who did not come
+static constexpr float kMargin = 5;       // seconds that the player has waited for an opponent who did not come
 static constexpr float kTieBreak = 0.1f;  // seconds, for the opponent
 
 static HeatResult::Side JudgePlayer(const HeatFacts& facts, const LevelAsset& level) {

@@ -13,7 +13,9 @@ using namespace engine;
 namespace game {
 
 static std::string Key(int level) { return fmt::format("DR_DIFF_{}", level); }
-static void Change(int level, float by) { Preferences::Set(Key(level), std::clamp(DragDifficulty::Get(level) + by, 0.7f, 1.5f)); }
+static void Change(int level, float by) {
+    Preferences::Set(Key(level), std::clamp(DragDifficulty::Get(level) + by, 0.7f, 1.5f));
+}
 
 float DragDifficulty::Get(int level) { return Preferences::Float(Key(level), 1); }
 void DragDifficulty::Win(int level) { Change(level, 0.03f); }

@@ -14,7 +14,7 @@ void Win(int level);
 void Loss(int level);
 }  // namespace DragDifficulty
 
-Splits InventSplits(const LevelAsset&, const TruckAsset&);       // each a SplitTime of the arena's least
+Splits InventSplits(const LevelAsset&, const TruckAsset&);    // each a SplitTime of the arena's least
 Fixture::Run InventRun(const LevelAsset&, Fixture::Entrant);  // with a reaction and a score
 
 // Until it is the player's turn, whose pair it gives. Nothing: the round is over without him.

@@ -20,7 +20,8 @@ void GameModeKnockout::ReportTimes() const {
 }
 
 static int SponsorMoney(const Fixture& fixture, const LevelAsset& level, int truck) {
-    return (fixture.fastestDrag == truck ? level.fastestDragAward : 0) + (fixture.longestLead == truck ? level.longestLeadAward : 0) +
+    return (fixture.fastestDrag == truck ? level.fastestDragAward : 0) +
+           (fixture.longestLead == truck ? level.longestLeadAward : 0) +
            (fixture.biggestScore == truck ? level.crowdFavouriteAward : 0);
 }
 

@@ -23,7 +23,8 @@ namespace game {
 
 static constexpr int kQualifiers = 8;
 
-static void FillRow(const UIEndDragQualify& screen, UIEndDragListItem& row, const DragResult& result, int place, float best) {
+static void FillRow(const UIEndDragQualify& screen, UIEndDragListItem& row, const DragResult& result, int place,
+                    float best) {
     row.position->Set(std::to_string(place));
     row.displayName->Set(Database::Truck(result.truck)->displayName);
     row.seconds->Set(TimeHelperS::SSmmmDot(result.Total()));
@@ -72,8 +73,11 @@ Bracket::Bracket(GameModeBase& mode, const Fixture& fixture, int playerTruck)
 
 void Bracket::ShowClosedRound() {
     endRound->SetVisibility(true);
-    const bool quarters = fixture.Round() == FixtureRoundType::SemiFinal2, semis = fixture.Round() == FixtureRoundType::Final;
-    const auto berths = quarters ? endRound->quarterPositions : semis ? endRound->semiPositions : std::vector{endRound->finalPosition};
+    const bool quarters = fixture.Round() == FixtureRoundType::SemiFinal2,
+               semis = fixture.Round() == FixtureRoundType::Final;
+    const auto berths = quarters ? endRound->quarterPositions
+                        : semis  ? endRound->semiPositions
+                                 : std::vector{endRound->finalPosition};
 
     const std::size_t end = endRound->items.size();
     for (std::size_t berth = 0; firstOfRound < end; firstOfRound++) {
@@ -85,7 +89,8 @@ void Bracket::ShowClosedRound() {
 }
 
 UIEndRoundItem& Bracket::AddItem(int truck, Vec3 position) {
-    SceneObject& made = Generator::UI::CreateImmediate("ui_end_round_item", kGroup, "ui_end_round_item", &endRound->GetTransform());
+    SceneObject& made =
+        Generator::UI::CreateImmediate("ui_end_round_item", kGroup, "ui_end_round_item", &endRound->GetTransform());
     made.GetTransform().SetPosition(position);
     UIEndRoundItem& item = *endRound->items.emplace_back(made.Get<UIEndRoundItem>());
     item.OID = truck;
@@ -98,7 +103,8 @@ void Bracket::Advance(const UIEndRoundItem& winner, const Transform& berth) {
     const auto fade = [text = item.text](float alpha) { text->SetColour(Colour::White().WithAlpha(alpha)); };
     fade(0);
     ui::Animate(item, 0.f, 1.f, {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 1}, fade);
-    ui::Animate(item, item.GetTransform().Position(), berth.Position(), {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 0.5f},
+    ui::Animate(item, item.GetTransform().Position(), berth.Position(),
+                {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 0.5f},
                 [&item](Vec3 position) { item.GetTransform().SetPosition(position); });
 }
 

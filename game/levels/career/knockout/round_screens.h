@@ -15,7 +15,8 @@ class UIEndDragQualify;
 class UIEndDragRound;
 class UIEndRoundItem;
 
-void ShowQualifyingTable(UIEndDragQualify&, const Fixture&, int playerTruck);  // of a fixture whose qualifying has just closed
+void ShowQualifyingTable(UIEndDragQualify&, const Fixture&,
+                         int playerTruck);  // of a fixture whose qualifying has just closed
 
 // The tree of the knockout rounds. It grows with each round that closes: winners slide on, losers turn grey.
 class Bracket {
