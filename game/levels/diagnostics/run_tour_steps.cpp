@@ -1,6 +1,7 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
+//     short run 3          in that arena: off the start, over a car, through the results and into the garage
 #include "engine/core/tour.h"
 #include "game/driving/diagnostics/player_truck.h"
 #include "game/driving/hud/timers.h"
@@ -33,7 +34,25 @@ Task<> BankPoints(std::vector<std::string> words) {
     co_return;
 }
 
-const TourStep leaveSeconds{"leave seconds", &LeaveSeconds}, bankPoints{"bank points", &BankPoints};
+Task<> ShortRun(std::vector<std::string> words) {
+    const std::pair<const char*, std::vector<std::string>> steps[] = {
+        {"enter mode", {"GameModeFreestyle", std::to_string(Number(words))}},
+        {"pad", {"PadA"}},
+        {"place car", {"8"}},
+        {"press", {"throttle"}},
+        {"wait", {"6"}},
+        {"release", {"throttle"}},
+        {"leave seconds", {"0"}},
+        {"wait", {"1.5"}},
+        {"pad", {"PadA"}},
+        {"wait", {"0.2"}},
+        {"pad", {"PadA"}},
+        {"expect mode", {"GameModeGarage"}},
+    };
+    for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);
+}
+
+const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds}, bankPoints{"bank points", &BankPoints};
 
 }  // namespace
 }  // namespace game
