@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/log.h"
 #include "engine/input/input.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -36,6 +37,8 @@ GameModeArena::GameModeArena(std::string typeName, int level, bool keepsDamage)
     LevelAsset::Current = &levelAsset;
 }
 
+GameModeArena::~GameModeArena() { Log::Info(typeName + " Destroyed"); }
+
 // ---- Before the start
 
 Task<> GameModeArena::Open(GameModeMachine& machine) {
@@ -51,6 +54,7 @@ Task<> GameModeArena::Open(GameModeMachine& machine) {
 
 void GameModeArena::CreateDisplays() {
     pauseTapped = CreateDriveControls();
+    UIPause::SetDelegate([this](PauseMenuAction action) { InputPauseDelegate(action); });  // one can pause at any time
     trick = Generator::UI::CreateImmediate("ui_trick", typeName, "ui_trick").Get<UITrick>();
     trick->SetVisibility(false);
 }
@@ -93,7 +97,6 @@ void GameModeArena::ManualUpdate(GameModeMachine&) {
 
 void GameModeArena::BeginFreestyle() {
     State = Freestyle;
-    UIPause::SetDelegate([this](PauseMenuAction action) { InputPauseDelegate(action); });
     trick->SetVisibility(true);
     UIButtonDrive::SetVisible(true);
     iphone = HandOverToPlayer(*controller, this);

@@ -21,6 +21,8 @@ class GameModeArena : public GameModeBase, public IRespawnMode {
 public:
     static inline GameModeFreestyleState State = GameModeFreestyleState::None;
 
+    ~GameModeArena() override;
+
     bool HasInterstitial() const override { return true; }
     bool IsGameplayMode() const override { return true; }
     void Session() override { sessionVisit++; }

@@ -111,7 +111,7 @@ static void StopDriving(CarController& truck) {
     truck.inputController->DeInitialise(truck);
     truck.AddController(std::make_shared<InputNone>());
     UIButtonDrive::SetVisible(false);
-    UIPause::RemoveDelegate();  // there is nothing left to pause
+    UIPause::ShowEndRun(false);
 }
 
 void GameModeFreestyle::End() {
@@ -125,7 +125,7 @@ void GameModeFreestyle::End() {
 
 void GameModeFreestyle::EndRun() {
     forfeit = true;
-    lights->Stop();
+    if (lights) lights->Stop();
     StopDriving(*controller);
     controller->trickController->CancelTrick();
     controller->trickController->Disable();
@@ -170,8 +170,8 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
 
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
     GameModeArena::ManualUpdate(machine);
-    // Not the press that chose "end run", or closed the photo screen.
-    if (std::exchange(showedResults, State == AddingScore) && PlayerActions::Select.IsDown()) Continue();
+    // Not the press that closed the pause menu or the photo screen.
+    if (std::exchange(showedResults, State == AddingScore && !UIPause::IsPaused()) && PlayerActions::Select.IsDown()) Continue();
 }
 
 void GameModeFreestyle::Continue() {

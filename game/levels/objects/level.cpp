@@ -5,6 +5,7 @@
 
 #include "engine/audio/source.h"
 #include "engine/physics/collider.h"
+#include "engine/render/camera.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
@@ -124,6 +125,11 @@ void Level::Describe(Type<Level>& t) {
     t.Field("sideBySideTrackMaterial", &Level::sideBySideTrackMaterial);
     t.Field("disableAudioSourceOnLoad", &Level::disableAudioSourceOnLoad);
     t.Field("powerMultiplier", &Level::powerMultiplier);
+}
+
+void LevelDisplay::Describe(Type<LevelDisplay>& t) {
+    t.Name("LevelDisplay").Base<Behaviour>();
+    t.Field("displayCamera", &LevelDisplay::displayCamera);
 }
 
 void LevelRoot::Describe(Type<LevelRoot>& t) { t.Name("LevelRoot").Base<Behaviour>(); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <vector>
 
 #include "engine/core/event.h"
@@ -74,6 +75,24 @@ private:
         Ref<CarController> truck;
     };
     std::vector<Parked> lineupTrucks;
+};
+
+// Names the camera that shows a level as a whole.
+class LevelDisplay final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Camera> displayCamera;
+
+    static void Describe(engine::Type<LevelDisplay>&);
+};
+
+// Which level a maker is working on.
+struct LevelEditFile {
+    enum class EventType { None, Freestyle, Drag };
+
+    std::string fileName;
+    int levelID = 0;
+    EventType eventType = EventType::None;
+    std::string id;
 };
 
 }  // namespace game

@@ -1,3 +1,4 @@
+#include "engine/assets/assets.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/generator.h"
 
@@ -10,6 +11,7 @@ static constexpr std::string_view kHome = "Game";
 Task<Scene> Levels::Create(std::string name, std::string modeType) {
     for (const Scene scene : Scenes::All())
         if (scene.Name() != kHome && scene.IsLoaded()) co_await Scenes::Unload(scene);
+    co_await Assets::DropUnused();  // or each arena and each opponent that was seen would stay in memory
 
     const bool free = modeType == "GameModeFreestyle" || modeType == "GameModePractice";
     const std::string variant = name + (free ? "_freestyle" : "_drag");

@@ -56,6 +56,7 @@ GameModeGarage::GameModeGarage(const ChampionshipInfo* championship, CarControll
 
 GameModeGarage::~GameModeGarage() {
     if (Instance == this) Instance = nullptr;
+    Log::Info("GameModeGarage Destroyed");
 }
 
 // ---- Coming in
