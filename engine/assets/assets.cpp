@@ -55,8 +55,8 @@ void Expect(std::string_view path, const TypeRecord& type) {
     for (AssetFile* file : library.FilesFor(path, type)) library.files.Expect(*file);
 }
 
-Task<> DropUnused() {
-    Library::Get().DropUnused();
+Task<> DropUnused(double unusedFor) {
+    Library::Get().DropUnused(unusedFor);
     malloc_trim(0);  // what workers have freed stays with their threads otherwise
     co_return;
 }

@@ -106,11 +106,11 @@ void Library::Refill(Object& object) {
     if (AssetFile* file = FileOf(object)) file->kind->fill(object, files.Take(*file));
 }
 
-void Library::DropUnused() {
+void Library::DropUnused(double unusedFor) {
     files.DropUntaken();
     Plan::DropUsed();
     for (const auto& [id, file] : loaded_)
-        if (file->kind->empty && file->object) file->kind->empty(*file->object);
+        if (file->kind->empty && file->object) file->kind->empty(*file->object, unusedFor);
 }
 
 Task<> LoadExpected(AssetFile* file) {

@@ -32,7 +32,7 @@ public:
     static Object* As(Object*, const TypeRecord&);  // itself, or a component of a template; nullptr: it is no such thing
     AssetFile* FileOf(const Object&) const;         // nullptr: made by code
     void Refill(Object&);
-    void DropUnused();
+    void DropUnused(double unusedFor);
     void Clear();
 
     FileList list;

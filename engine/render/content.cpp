@@ -30,14 +30,14 @@ std::any UnpackKtx2(Bytes file, std::string_view path) {
 void Fill(Object& texture, std::any&& unpacked) {
     FillTexture(static_cast<Texture&>(texture), std::any_cast<Levels>(std::move(unpacked)));
 }
-void Empty(Object& texture) { EmptyTexture(static_cast<Texture&>(texture)); }
+void Empty(Object& texture, double unusedFor) { EmptyTexture(static_cast<Texture&>(texture), unusedFor); }
 
 std::any UnpackMesh(Bytes file, std::string_view) { return ReadMesh(file); }
 void FillMesh(Object& mesh, std::any&& unpacked) {
     static_cast<Mesh&>(mesh).Fill(std::any_cast<MeshData>(std::move(unpacked)));
 }
-void EmptyMesh(Object& mesh) {
-    if (!DrawnLately(static_cast<Mesh&>(mesh))) static_cast<Mesh&>(mesh).Empty();
+void EmptyMesh(Object& mesh, double unusedFor) {
+    if (!DrawnLately(static_cast<Mesh&>(mesh), unusedFor)) static_cast<Mesh&>(mesh).Empty();
 }
 
 std::string_view WithoutExtension(std::string_view path) { return path.substr(0, path.rfind('.')); }

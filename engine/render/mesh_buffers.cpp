@@ -8,8 +8,6 @@
 namespace engine {
 namespace {
 
-constexpr double kLately = 30;  // seconds
-
 struct Uploaded {
     Ref<Mesh> mesh;
     device::Geometry geometry;
@@ -89,9 +87,9 @@ const device::Geometry& GeometryOf(const Mesh& mesh) {
     return to.geometry;
 }
 
-bool DrawnLately(const Mesh& mesh) {
+bool DrawnLately(const Mesh& mesh, double seconds) {
     const auto found = uploaded.find(mesh.InstanceId());
-    return found != uploaded.end() && Time::Real() - found->second.lastUse < kLately;
+    return found != uploaded.end() && Time::Real() - found->second.lastUse < seconds;
 }
 
 int64_t GeometryBytes() {

@@ -9,7 +9,7 @@ class Mesh;
 // A mesh on the graphics card, as it stands now: only what was edited is uploaded.
 const device::Geometry& GeometryOf(const Mesh&);
 
-bool DrawnLately(const Mesh&);  // in the last 30 s
+bool DrawnLately(const Mesh&, double seconds);
 int64_t GeometryBytes();
 void TidyGeometry();  // once a frame: forgets destroyed meshes
 

@@ -15,8 +15,6 @@
 namespace engine {
 namespace {
 
-constexpr double kUnusedFor = 30;  // seconds until memory may be given back
-
 Image Filled(int width, int height, Format format, uint8_t byte) {
     const std::size_t pixels = std::size_t(width) * std::size_t(height);
     Image image{width, height, format, Bytes(pixels * std::size_t(BytesIn(format)), std::byte(byte))};
@@ -158,10 +156,10 @@ void FillTexture(Texture& texture, std::vector<Image> levels) {
     impl.uploaded = true;  // by the first use
 }
 
-void EmptyTexture(Texture& texture) {
+void EmptyTexture(Texture& texture, double unusedFor) {
     auto& impl = Inside::Of(texture);
-    if (impl.emptied || impl.changedByCode || Time::Real() - impl.lastUse < kUnusedFor) return;
-    impl.pixels.bytes = {};
+    if (impl.emptied || impl.changedByCode || Time::Real() - impl.lastUse < unusedFor) return;
+    impl.pixels.bytes = Bytes();  // `= {}` would keep the memory
     impl.given = {};
     impl.card.Drop();
     impl.emptied = true;
@@ -264,7 +262,7 @@ void Texture::Upload(bool dropCopy) {
     impl_->given = {};  // they show the old pixels
     impl_->Upload();
     if (!dropCopy) return;
-    impl_->pixels.bytes = {};
+    impl_->pixels.bytes = Bytes();
     impl_->readable = false;
 }
 

@@ -46,6 +46,6 @@ void UseTexture(int unit, Texture&);     // for the draws that follow
 
 // The content of a file, for the loader.
 void FillTexture(Texture&, std::vector<Image> levels);
-void EmptyTexture(Texture&);  // not what was used in the last 30 s or changed by code
+void EmptyTexture(Texture&, double unusedFor);  // not what was used in so many seconds, or changed by code
 
 }  // namespace engine

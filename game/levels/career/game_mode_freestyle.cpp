@@ -171,7 +171,8 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
     GameModeArena::ManualUpdate(machine);
     // Not the press that closed the pause menu or the photo screen.
-    if (std::exchange(showedResults, State == AddingScore && !UIPause::IsPaused()) && PlayerActions::Select.IsDown()) Continue();
+    if (std::exchange(showedResults, State == AddingScore && !UIPause::IsPaused()) && PlayerActions::Select.IsDown())
+        Continue();
 }
 
 void GameModeFreestyle::Continue() {

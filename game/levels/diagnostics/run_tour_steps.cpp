@@ -52,7 +52,8 @@ Task<> ShortRun(std::vector<std::string> words) {
     for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);
 }
 
-const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds}, bankPoints{"bank points", &BankPoints};
+const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds},
+    bankPoints{"bank points", &BankPoints};
 
 }  // namespace
 }  // namespace game

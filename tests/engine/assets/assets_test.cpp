@@ -35,7 +35,7 @@ const FileKind stains{
             static_cast<Stain&>(stain).fills++;
         },
     .empty =
-        [](Object& stain) {
+        [](Object& stain, double) {
             if (!static_cast<Stain&>(stain).inUse) static_cast<Stain&>(stain).colour = "";
         },
 };
