@@ -134,6 +134,7 @@ void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
     playerTruck = &Trucks::Create(
         fmt::format("truck_list_selection_{0}", asset.OID), asset, truckTarget + side, TruckRotation(),
         {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .id = asset.OID, .loadDamage = true});
+    Trucks::ReleaseUnusedTruckAssets();
     StartRoutine(Arrive(playerTruck));
 }
 
