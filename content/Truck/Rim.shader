@@ -6,7 +6,7 @@
 //! float _DstBlend 0
 //! float _ZWrite 1
 //! tag RenderType Opaque queue 2000
-//! pass blend=_SrcBlend,_DstBlend write=_ZWrite
+//! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
 #ifdef VERTEX
 out vec4 colour;
 void main() {
@@ -15,5 +15,5 @@ void main() {
 }
 #else
 in vec4 colour;
-void main() { outColour = Lit(vec4(colour.rgb, _GhostAlpha), worldNormal, colour.a * _Smoothness); }
+void main() { outColour = Lit(vec4(colour.rgb, _GhostAlpha), gl_FrontFacing ? worldNormal : -worldNormal, colour.a * _Smoothness); }
 #endif

@@ -107,7 +107,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 17,
+const engine::Maker chassis{".chassis", 41,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

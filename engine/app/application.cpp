@@ -121,6 +121,7 @@ int Run(AppInfo info) {
     try {
         options = Options::Of(info.arguments);
         info.headless |= options.headless;
+        info.development |= options.development;
         if (options.size != Size()) info.size = options.size;
         if (!options.tour.empty() && TourBringsItsScene(options.tour)) info.firstScene = false;
         // Without a window nobody watches, and the same tour shall always see the same: from the first load on.

@@ -10,10 +10,11 @@ namespace engine {
 
 // What the engine itself takes from the command line. The game may have arguments of its own: those are left to it.
 struct Options {
-    bool headless = false;    // --headless
-    Size size;                // --size 1422x800, of the picture; zero: not given
-    Path tour;                // --tour FILE: plays it, then ends
-    Path tourPictures = ".";  // --pictures FOLDER: where its pictures go
+    bool headless = false;     // --headless
+    bool development = false;  // --development: with the tools of testers
+    Size size;                 // --size 1422x800, of the picture; zero: not given
+    Path tour;                 // --tour FILE: plays it, then ends
+    Path tourPictures = ".";   // --pictures FOLDER: where its pictures go
 
     static Options Of(std::span<const std::string> arguments);  // throws ArgumentError
 };

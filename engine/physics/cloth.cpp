@@ -56,7 +56,7 @@ struct Sheet {
     bool built = false;
     std::vector<int> weld;  // for each point of the mesh
     std::vector<Link> links;
-    std::vector<Vec3> points, velocities, shown;  // shown: for each point of the mesh
+    std::vector<Vec3> points, velocities, shown;  // shown: for each point of the mesh; before a step, as posed
 
     // For the next step.
     ClothSettings settings;
@@ -90,7 +90,7 @@ void Sheet::Step() {
         }
         for (size_t i = 0; i < points.size(); i++) velocities[i] = (points[i] - start[i]) / seconds;
     }
-    for (size_t i = 0; i < weld.size(); i++) shown[i] = points[weld[i]];
+    for (size_t i = 0; i < weld.size(); i++) shown[i] = points[weld[i]] + (shown[i] - posed[weld[i]]);
 }
 
 // Takes over a share of the object's motion, which the cloth then does not feel.
@@ -127,10 +127,12 @@ void Sheet::PushOut(int point) {
 
 namespace {
 
-std::vector<int> Weld(std::span<const Vec3> points) {
+std::vector<int> Weld(std::span<const Vec3> points, float grain) {
     std::map<std::array<float, 3>, int> places;
     std::vector<int> weld;
-    for (const Vec3& p : points) weld.push_back(places.try_emplace({p.x, p.y, p.z}, int(places.size())).first->second);
+    const auto cell = [&](float at) { return grain > 0 ? std::round(at / grain) : at; };
+    for (const Vec3& p : points)
+        weld.push_back(places.try_emplace({cell(p.x), cell(p.y), cell(p.z)}, int(places.size())).first->second);
     return weld;
 }
 
@@ -173,7 +175,7 @@ void Cloth::Build() {
     const std::span<const Vec3> posed = renderer->Points();
     if (posed.size() != mesh.points.size()) return;
 
-    sheet.weld = Weld(mesh.points);
+    sheet.weld = Weld(mesh.points, grain);
     const int count = 1 + *std::ranges::max_element(sheet.weld);
     sheet.points.resize(count);
     for (size_t i = 0; i < posed.size(); i++) sheet.points[sheet.weld[i]] = posed[i];
@@ -255,7 +257,7 @@ bool Cloth::Prepare() {
     std::ranges::fill(sheet.reach, kInfinity);
     for (size_t i = 0; i < posed.size(); i++) {
         const int point = sheet.weld[i];
-        sheet.posed[point] = posed[i];
+        sheet.posed[point] = sheet.shown[i] = posed[i];
         sheet.reach[point] = std::min(sheet.reach[point], reach_[i]);
     }
     sheet.balls.clear();

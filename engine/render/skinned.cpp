@@ -111,7 +111,8 @@ Bounds SkinnedMeshRenderer::DrawnBox() const {
 }
 
 Bounds SkinnedMeshRenderer::DrawnWorldBox() const {
-    if (moved_ && posed_) return posed_->Data().box;
+    // Cloth rests while it is out of sight. Its last box would stay behind, and it would never be seen again.
+    if (moved_ && posed_ && posedIn_ == Time::Frame()) return posed_->Data().box;
     const Transform& root = root_ ? *root_ : GetTransform();
     Bounds box = LocalBounds().Through(root.LocalToWorld());
     if (impl_->boxWasSet || !mesh_) return box;

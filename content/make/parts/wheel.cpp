@@ -91,6 +91,10 @@ void BuildRim(const Rim& rim, Builder& b, const Palette& palette) {
     const engine::Mat4 before = b.place;
     b.place = before * engine::Mat4::Pose({}, engine::Quat::FromTo(Vec3::Forward(), Vec3::Up()));
 
+    // The bed of the tyre, which shows when that is gone.
+    b.colour = steel;
+    b.Turn({{{-half * 0.87f, r * 1.16f}, {-half * 0.8f, r}, {half * 0.8f, r}, {half * 0.87f, r * 1.19f}}}, 20);
+
     // The dish opens outwards. Profiles run with the outside on their left.
     b.colour = colour("ring", paint);
     b.Turn({{{half * 0.87f, r * 1.19f}, {half * 0.93f, r * 1.17f}, {half * 0.93f, r * 0.985f}, {half * 0.9f, r * 0.96f}}},

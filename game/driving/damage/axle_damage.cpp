@@ -54,8 +54,7 @@ void DamageController::DetachAxle(int axle) {
         _axleOffWheels.insert(corner);
         TakeOff(corner, *wheel);
     }
-    if (Drivetrain* drivetrain = carController->drivetrain.Get())
-        (axle == 0 ? drivetrain->driveFrontCut : drivetrain->driveRearCut) = true;
+    if (Drivetrain* drivetrain = carController->drivetrain.Get()) drivetrain->CutDrive(axle, DriveCut::AxleOff, true);
 
     (axle == 0 ? carController->cFront : carController->cBack) = nullptr;
     for (Joint* joint : truck.Root().GetAll<Joint>(Where::Below, Inactive::Include))
@@ -111,8 +110,7 @@ void DamageController::RestoreAxle(int axle) {
     }
     for (int corner : {2 * axle, 2 * axle + 1})
         if (Wheel* wheel = WheelAt(corner); wheel && _axleOffWheels.erase(corner)) PutBack(corner, *wheel, *body);
-    if (Drivetrain* drivetrain = carController->drivetrain.Get())
-        (axle == 0 ? drivetrain->driveFrontCut : drivetrain->driveRearCut) = false;
+    if (Drivetrain* drivetrain = carController->drivetrain.Get()) drivetrain->CutDrive(axle, DriveCut::AxleOff, false);
 
     std::erase_if(_axleLinkBreaks, [&](const AxleLinkBreak& link) {
         if (link.axle != axle) return false;

@@ -13,6 +13,8 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/scrapes/slide.h"
 #include "game/driving/failures/loose_wheel_wobble.h"
+#include "game/driving/hud/damage_indicator.h"
+#include "game/driving/hud/failure_feed.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
@@ -179,20 +181,23 @@ void DamageController::ResetFailures() {
         if (_axleOffPose[std::size_t(axle)]) RestoreAxle(axle);
     if (lostAxle && carController) carController->RebuildSuspensionJoints();
 
+    if (ShownOnHud()) TruckFailureFeed::NotifyRepaired();
     OnRepaired.Raise();
     wheelDamage = {};
     hitCount = 0;
     hardDriving.Reset();
     _lastNewFailureTime = -100;
     _lastDriveLoad = 0;
-    RestoreGrip();
-    for (const auto& [corner, wobble] : _looseWheels) Destroy(wobble.Get());
+    RestoreGripAndSteering();
+    for (const auto& [corner, wobble] : _looseWheels) DestroyNow(wobble.Get());
     _looseWheels.clear();
     _nextWearSample = 0;
     _lastRepairTime = Time::Now();
+    if (ShownOnHud()) TruckDamageIndicator::NotifyRepaired();
 }
 
 void DamageController::OnDestroy() {
+    _modules.clear();  // and with them what they have strewn about
     for (const auto& [corner, state] : _wheelOffState)
         if (Wheel* wheel = WheelAt(corner)) Destroy(&wheel->GetObject());
     for (const AxleLinkBreak& link : _axleLinkBreaks) Destroy(link.clone.Get());

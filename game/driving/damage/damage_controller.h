@@ -47,8 +47,9 @@ public:
     std::vector<Ref<Wheel>> wheels;  // front left, front right, rear left, rear right
     Ref<CarController> carController;
 
-    bool failuresEnabled = true;     // mechanical failures may happen
-    bool wheelDamageEnabled = true;  // hits on wheels count
+    bool failuresEnabled = true;      // mechanical failures may happen
+    bool wheelDamageEnabled = true;   // hits on wheels count
+    bool SuppressFailureHud = false;  // for a truck that a replay drives
     DamageSeverity Severity = DamageSeverity::Spectacle;
     float failureProneness = 0.15f, minFailureWear = 0.15f;
 
@@ -73,8 +74,9 @@ public:
     engine::Event<int> OnWheelDetached;                   // the corner
     engine::Event<uint8_t> OnTruckWheelRemovedAction;     // the same, for peers to be told
     engine::Event<TruckFailureId, int> OnFailureApplied;  // with the packed parameter
-    // Takes what has failed and sees to it that every peer applies it. Without one, it is applied at once.
-    std::function<void(TruckFailureId, int param)> OnFailure;
+    // Takes what has failed and sees to it that every peer applies it. Without one, or when it gives false because
+    // no peer can be reached, it is applied here at once.
+    std::function<bool(TruckFailureId, int param)> OnFailure;
 
     // ---- The parts that dent ----
     void Add(DamageTarget&);
@@ -120,6 +122,7 @@ public:
 
     // The factors of all kinds of failure multiply. 1 takes one back.
     void SetGripFactor(TruckFailureId, int corner, float factor);
+    void SetSteerFactor(TruckFailureId, int corner, float factor);  // of the steering lock
 
     // ---- Mechanical failures ----
     void RaiseFailure(TruckFailureId id, int param, bool force = false) { Raise(id, param, force, force); }
@@ -132,7 +135,8 @@ public:
     float Fragility(TruckFailureId, int point);  // 0 to 2.5
     bool RollFailureChance(TruckFailureId, int point, float baseChance, bool requireDamage);
     ITruckFailureModule* GetModule(TruckFailureId) const;
-    void AddModule(std::unique_ptr<ITruckFailureModule>);  // and initialises it
+    void AddModule(std::unique_ptr<ITruckFailureModule>);  // and initialises it. It replaces one of its kind
+    void PrewarmFailureFx();  // builds the modules, and loads what the first failure would wait for
     void ResetFailures();
 
     void OnStart() override;
@@ -183,9 +187,11 @@ private:
         float compression = 0;
         std::optional<TruckSuspensionLoad> load;
     };
-    struct Grip {
+    struct Weakened {  // a value of a wheel
         float original;
         std::map<TruckFailureId, float> factors;
+
+        float With(TruckFailureId, float factor);
     };
     using Kinds = std::initializer_list<TruckFailureId>;
     static constexpr float kPowerPerSpeed = 0.05f * 6;  // of an impact, for each m/s
@@ -214,7 +220,7 @@ private:
     // failures/sensing.cpp
     void FlutterFromSample(const Wheel&, int corner);
     TruckSuspensionLoad ReadSuspensionLoad(Wheel&, int corner);
-    void RestoreGrip();
+    void RestoreGripAndSteering();
 
     // failures/landings.cpp
     void TrackFlight(bool airborne, Vec3 velocity);
@@ -224,6 +230,9 @@ private:
 
     // failures/raising.cpp
     bool Raise(TruckFailureId, int param, bool bypassRarity, bool bypassMasterSwitch);
+    void EnsureModules();
+    bool ShownOnHud() const;
+    void NotifyFailureHud(TruckFailureId, int param) const;
     bool MayFailNow(TruckFailureId) const;
     float DamageWear(TruckFailureId, int point);
 
@@ -253,7 +262,7 @@ private:
     double _nextWearSample = 0;
     std::array<CornerSample, 4> _samples;
     std::array<std::optional<engine::Quat>, 2> _axleRestRelative;
-    std::map<int, Grip> _grip;  // by corner
+    std::map<int, Weakened> _grip, _steeringLock;  // by corner
 };
 
 }  // namespace game

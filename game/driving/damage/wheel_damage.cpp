@@ -185,6 +185,7 @@ void DamageController::ApplyWheelLoose(int corner) {
     if (!wheel || wheel->broken || _looseWheels.contains(corner) || !wheel->tireModel) return;
     auto& wobble = wheel->tireModel->GetOrAdd<LooseWheelWobble>();
     wobble.Init(*wheel);
+    SetSteerFactor(TruckFailureId::Wheel, corner, LooseWheelWobble::SteerFactor);
     _looseWheels[corner] = &wobble;
 }
 
@@ -196,7 +197,8 @@ void DamageController::TakeOff(int corner, Wheel& wheel) {
     state.localPosition = place.LocalPosition();
     state.localRot = place.LocalRotation();
     if (const auto loose = _looseWheels.find(corner); loose != _looseWheels.end()) {
-        Destroy(loose->second.Get());
+        DestroyNow(loose->second.Get());
+        SetSteerFactor(TruckFailureId::Wheel, corner, 1);
         _looseWheels.erase(loose);
     }
     destroyedWheels++;
@@ -219,6 +221,7 @@ void DamageController::TakeOff(int corner, Wheel& wheel) {
     wheel.DeInitialise();
     wheel.broken = true;
     wheel.onGroundDown = false;
+    for (const auto& module : _modules) module->OnWheelRemoved(corner);
     if (carController && carController->drivetrain) carController->drivetrain->RecalculateDrivetrainFraction();
 }
 
@@ -260,6 +263,7 @@ Wheel* DamageController::RemoveWheel(int corner, bool broadcast, float sparks) {
     Wheel* const wheel = WheelAt(corner);
     if (!wheel || wheel->broken) return wheel;
     OnWheelDetached.Raise(corner);
+    NotifyFailureHud(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 1));
 
     Transform& place = wheel->GetTransform();
     const Body* const from = wheel->body.Get();

@@ -58,7 +58,7 @@ Task<> View(std::vector<std::string> words) {
     const Vec3 side = Quat::Euler({0, Number(words[0]), 0}) * Normalise(ahead);
     const Vec3 middle = truck.Position() + Vec3{0, 0.7f, 0};
     for (Camera* camera : Find::All<Camera>()) {
-        if (!camera->Enabled()) continue;
+        if (!camera->Enabled() || camera->GetObject().Layer() == engine::Layers::Index("UI")) continue;
         camera->GetTransform().SetPosition(middle + side * Number(words[2]) + Vec3{0, Number(words[1]), 0});
         camera->GetTransform().LookAt(middle);
     }

@@ -1,16 +1,15 @@
 #pragma once
 
-#include "engine/core/maths.h"
-#include "engine/scene/behaviour.h"
+#include "game/driving/failures/wheels/tyre_pose.h"
 
 namespace game {
 
-class Wheel;
-
-// On the tyre of a wheel that has come loose: it sways, flops and bobs, and steers only half.
-class LooseWheelWobble final : public engine::Behaviour {
+// On the tyre of a wheel that has come loose: it sways, flops and bobs, and the truck rides on that.
+class LooseWheelWobble final : public TyreMover {
 public:
-    void Init(Wheel&);
+    static constexpr float SteerFactor = 0.5f;  // what is left of such a wheel's steering lock
+
+    void Init(Wheel& wheel) { Begin(wheel, TyrePose::Loose); }
 
     void OnLateUpdate() override;
     void OnDestroy() override;
@@ -18,17 +17,8 @@ public:
     static void Describe(engine::Type<LooseWheelWobble>&);
 
 private:
-    void Sway(float seconds);
-
-    engine::Ref<Wheel> _wheel;
-    engine::Vec3 _prevPos, _prevVel;
-    bool _hasPrev = false;
-    engine::Vec2 _sway, _swayVel;  // degrees
+    Sway _sway{.stiffness = 34, .damping = 4, .response = 3.5f};
     float _flopPhase = 0;
-    engine::Quat _lastOffset;
-    engine::Vec3 _lastLocalOffset;
-    float _origSteer = 0;
-    bool _steerCaptured = false;
 };
 
 }  // namespace game

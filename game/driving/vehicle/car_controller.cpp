@@ -90,24 +90,29 @@ void CarController::SmoothSteering() {
 void CarController::TurnWheels() {
     // A small rear input leaves the rear wheels to the front steering; a large one takes over, twice as strong.
     const float share = Clamp01((std::abs(rearSteerInput) - 0.05f) / 0.35f);
-    const float rear = steering + (2 * rearSteerInput - steering) * share;
+    const float front = steering * damageSteeringScale + damageSteeringBias;
+    const float rear = front + (2 * rearSteerInput - front) * share;
     for (int i = 0; i < 4; i++) {
         Wheel& wheel = *allWheels[i];
         if (!wheel.Enabled() || !wheel.ModelTransform()) continue;
-        wheel.handbrake = handbrake;
-        wheel.steering = i < 2 ? steering : std::clamp(rear, -1.f, 1.f);
+        wheel.handbrake = std::max(handbrake, wheel.damageHandbrake);
+        wheel.steering = i < 2 ? front : std::clamp(rear, -1.f, 1.f);
         wheel.rotation += wheel.angularVelocity * Time::Delta();
-        const float shown = i < 2 ? steering : rear;
+        const float shown = (i < 2 ? front : rear) + wheel.damageSteeringOffset;
         wheel.ModelTransform()->SetLocalRotation(Quat::Euler({wheel.rotation * 36, wheel.maxSteeringAngle * shown, 0}));
     }
 }
 
-// Both wheels of an axle share one side vector, as long as all are there.
+// Both wheels of an axle share one side vector, as long as all are there and steer alike.
 void CarController::FindAxles() {
     const auto axle = [](const Wheel& wheel, const Transform* turned) {
         return turned ? wheel.GetTransform().DirectionToWorld(turned->LocalRotation() * Vec3::Right()) : Vec3();
     };
-    const bool whole = !damageController || damageController->destroyedWheels < 1;
+    const auto alike = [&](int left) {
+        const Wheel &a = *allWheels[left], &b = *allWheels[left + 1];
+        return a.maxSteeringAngle == b.maxSteeringAngle && a.damageSteeringOffset == b.damageSteeringOffset;
+    };
+    const bool whole = (!damageController || damageController->destroyedWheels < 1) && alike(0) && alike(2);
     for (int i = 0; i < 4; i++) {
         const Wheel& leader = *allWheels[!whole ? i : i < 2 ? 0 : 3];
         allWheels[i]->right = axle(leader, leader.ModelTransform());
@@ -122,7 +127,8 @@ void CarController::FindAxles() {
 
 // In the air the weight sits low and a little back, so that a jump lands on its wheels.
 void CarController::EaseCentreOfMass() {
-    const Vec3 target = trickController->OnGroundWheels == 4 ? centerOfMassOffset : Vec3{0, 0, -0.2f};
+    const Vec3 target =
+        (trickController->OnGroundWheels == 4 ? centerOfMassOffset : Vec3{0, 0, -0.2f}) + damageCentreOfMassShift;
     const Vec3 now = chassis->CentreOfMass(), next = Lerp(now, target, 5 * Time::Delta());
     if (Dot(next - now, next - now) > 1e-8f) chassis->SetCentreOfMass(next);
 }

@@ -108,6 +108,10 @@ public:
     void DoTCS();
     void DoESP();
 
+    // Written by failures.
+    float damageSteeringScale = 1, damageSteeringBias = 0;  // the wheels turn by steering * scale + bias
+    Vec3 damageCentreOfMassShift;
+
     float xAngle = 0, yAngle = 0, zAngle = 0;  // of the chassis, degrees
     float fVelo = 0, veloKmh = 0;              // m/s, km/h
     Vec3 localVelocity;
@@ -131,8 +135,8 @@ public:
     void GetSteeringValues(bool player);             // the player's follow his setting
     void SetTractionControl(bool enabled);
     bool GetTractionControl() const { return _tractionControlEnabled; }
-    void RebuildSuspensionJoints() { BuildJoints(); }  // after an axle was put back
-    float TotalWeight() const;                         // kg, with the wheels
+    void RebuildSuspensionJoints();  // after an axle was put back
+    float TotalWeight() const;       // kg, with the wheels
 
     // ---- Placement ----
     void MoveTo(Vec3 position, Quat rotation);

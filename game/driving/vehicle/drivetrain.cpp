@@ -244,7 +244,7 @@ bool Drivetrain::OnGround() const {
 }
 bool Drivetrain::InDifferential(const Wheel& wheel) const { return wheel.Enabled() && !(_ignoreRims && wheel.rimRide); }
 bool Drivetrain::DriveDisconnected(const Wheel& wheel) const {
-    return (driveFrontCut && wheel.isFront) || (driveRearCut && wheel.isBack);
+    return (driveFrontCut() && wheel.isFront) || (driveRearCut() && wheel.isBack);
 }
 float Drivetrain::AxleScale(const Wheel& wheel) const {
     return wheel.isFront ? driveFrontScale : wheel.isBack ? driveRearScale : 1;

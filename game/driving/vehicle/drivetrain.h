@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <bitset>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +22,7 @@ class Wheels;
 
 enum class Transmissions { RWD, FWD, AWD };
 enum class Engine { Petrol, Diesel };
+enum class DriveCut { AxleOff, ShaftSnapped, Shudder };
 enum class Steering { FWS, IRS, AWS };
 void Describe(engine::Type<Transmissions>&);
 void Describe(engine::Type<Engine>&);
@@ -54,8 +57,13 @@ public:
 
     // ---- Damage ----
     float damagePowerScale = 1;
-    bool driveFrontCut = false, driveRearCut = false;
     float driveFrontScale = 1, driveRearScale = 1;
+
+    // An axle (0 front, 1 rear) gets no drive as long as any cause holds.
+    void CutDrive(int axle, DriveCut cause, bool on) { driveCuts[axle].set(int(cause), on); }
+    bool DriveIsCut(int axle, DriveCut cause) const { return driveCuts[axle].test(int(cause)); }
+    bool driveFrontCut() const { return driveCuts[0].any(); }
+    bool driveRearCut() const { return driveCuts[1].any(); }
 
     // ---- Written by the car controller ----
     float throttle = 0;
@@ -135,6 +143,7 @@ private:
     float WheelDamageScale(const Wheel&) const;
 
     Clutch clutch;
+    std::array<std::bitset<3>, 2> driveCuts;
     Ref<CarController> carcontroller;
     Ref<Wheels> wheels;
     Ref<engine::Body> body;

@@ -152,6 +152,7 @@ void CarController::RegisterParts() {
     for (const Collider* collider : GetAll<Collider>(Where::Below)) TrickMachineOwner::Add(*collider, *trickController);
     if (damageController) {
         damageController->failuresEnabled = !player || MechanicalFailures::ActiveForLocalPlayer();
+        damageController->PrewarmFailureFx();
         for (DamageTarget* target : GetAll<DamageTarget>(Where::Below)) damageController->Add(*target);
     }
 }
@@ -199,6 +200,12 @@ void CarController::BuildJoints() {
     cBack = &TieAxle(back->GetObject(), *chassis, kBackSprings);
     cFront = &TieAxle(front->GetObject(), *chassis, kFrontSprings);
     if (isInit && player) RebuildSuspension();
+}
+
+// A joint rests where it is made: made on loaded springs, it would leave the truck standing higher.
+void CarController::RebuildSuspensionJoints() {
+    RestoreAxles();
+    BuildJoints();
 }
 
 // What the engine gives with the parts that are fitted, and with the weakest and the strongest there are.

@@ -89,6 +89,8 @@ public:
     bool broken = false;   // torn off
     float damageSuspensionBounceScale = 1, damageBrakeTorqueScale = 1, damageDifferentialTorqueScale = 1;
     float damageRaycastOffset = 0, driveTorqueScale = 1;
+    float damageSteeringOffset = 0;  // added to its steering
+    float damageHandbrake = 0;       // which never lets go further
     int loopAssistZoneCount = 0;
     float loopAssistZoneStrength = 1;
 

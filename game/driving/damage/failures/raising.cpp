@@ -5,7 +5,11 @@
 #include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/hud/damage_indicator.h"
+#include "game/driving/hud/failure_feed.h"
+#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/shell/factory/generator.h"
 
 using namespace engine;
 
@@ -33,8 +37,7 @@ bool DamageController::Raise(TruckFailureId id, int param, bool bypassRarity, bo
         _lastNewFailureTime = Time::Now();
     }
     _raisedMaxStage[KeyOf(id, point)] = stage;
-    if (OnFailure) OnFailure(id, param);
-    else ApplyFailure(id, param);
+    if (!OnFailure || !OnFailure(id, param)) ApplyFailure(id, param);
     return true;
 }
 
@@ -57,7 +60,10 @@ int DamageController::GetRaisedFailureStage(TruckFailureId id, int point) const 
 }
 
 void DamageController::ApplyFailure(TruckFailureId id, int param) {
+    if (int(id) >= kFailureKinds) return;
+    EnsureModules();
     OnFailureApplied.Raise(id, param);
+    NotifyFailureHud(id, param);
     if (id == TruckFailureId::Wheel) {
         const int corner = TruckFailureParam::Point(param);
         if (TruckFailureParam::Stage(param) >= 1) RemoveWheel(corner, false);
@@ -73,7 +79,31 @@ ITruckFailureModule* DamageController::GetModule(TruckFailureId id) const {
 }
 
 void DamageController::AddModule(std::unique_ptr<ITruckFailureModule> module) {
-    _modules.emplace_back(std::move(module))->Initialise(*this);
+    const auto same = std::ranges::find(_modules, module->Id(), &ITruckFailureModule::Id);
+    (same != _modules.end() ? * same = std::move(module) : _modules.emplace_back(std::move(module)))->Initialise(*this);
+}
+
+void DamageController::EnsureModules() {
+    if (!_modules.empty() || !carController) return;
+    for (auto& module : MakeFailureModules()) AddModule(std::move(module));
+}
+
+void DamageController::PrewarmFailureFx() {
+    EnsureModules();
+    TruckFailureFeed::Prewarm();
+    TruckDamageIndicator::Prewarm();
+    for (const auto& module : _modules) module->Prewarm();
+}
+
+bool DamageController::ShownOnHud() const {
+    const CarController* player = Generator::Trucks::PlayerTruck.Get();
+    return !SuppressFailureHud && player && player == Car();
+}
+
+void DamageController::NotifyFailureHud(TruckFailureId id, int param) const {
+    if (!ShownOnHud()) return;
+    TruckFailureFeed::Report(id, TruckFailureParam::Point(param), TruckFailureParam::Stage(param));
+    TruckDamageIndicator::NotifyDamaged();
 }
 
 std::vector<TruckFailure> DamageController::GetLatchedFailures() const {

@@ -125,21 +125,31 @@ void DamageController::AxleColliderCollision(int axle, int corner, int layer, fl
     Strain({Suspension, LinkRod, AxleBend, Differential, ChassisTwist, AxleOff}, impact);
 }
 
-// ---- Grip
+// ---- Grip and steering lock
 
-void DamageController::SetGripFactor(TruckFailureId id, int corner, float factor) {
-    Wheel* const wheel = WheelAt(corner);
-    if (!wheel) return;
-    Grip& grip = _grip.try_emplace(corner, Grip{wheel->gripMaterial, {}}).first->second;
-    grip.factors[id] = factor;
-    wheel->gripMaterial = grip.original;
-    for (const auto& [kind, each] : grip.factors) wheel->gripMaterial *= each;
+float DamageController::Weakened::With(TruckFailureId id, float factor) {
+    factors[id] = factor;
+    float value = original;
+    for (const auto& [kind, each] : factors) value *= each;
+    return value;
 }
 
-void DamageController::RestoreGrip() {
-    for (const auto& [corner, grip] : _grip)
+void DamageController::SetGripFactor(TruckFailureId id, int corner, float factor) {
+    if (Wheel* wheel = WheelAt(corner))
+        wheel->gripMaterial = _grip.insert({corner, {wheel->gripMaterial, {}}}).first->second.With(id, factor);
+}
+
+void DamageController::SetSteerFactor(TruckFailureId id, int corner, float factor) {
+    if (Wheel* wheel = WheelAt(corner))
+        wheel->maxSteeringAngle =
+            _steeringLock.insert({corner, {wheel->maxSteeringAngle, {}}}).first->second.With(id, factor);
+}
+
+void DamageController::RestoreGripAndSteering() {
+    for (const auto& [corner, grip] : std::exchange(_grip, {}))
         if (Wheel* wheel = WheelAt(corner)) wheel->gripMaterial = grip.original;
-    _grip.clear();
+    for (const auto& [corner, lock] : std::exchange(_steeringLock, {}))
+        if (Wheel* wheel = WheelAt(corner)) wheel->maxSteeringAngle = lock.original;
 }
 
 }  // namespace game

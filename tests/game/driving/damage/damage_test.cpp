@@ -148,13 +148,13 @@ TEST_F(DamageTest, ALostAxleTakesItsWheelsAndComesBack) {
     damage.DetachAxle(1);
     EXPECT_EQ(damage.destroyedWheels, 2);
     EXPECT_FALSE(damage.IsWorking());
-    EXPECT_TRUE(truck.drivetrain->driveRearCut);
+    EXPECT_TRUE(truck.drivetrain->driveRearCut());
     Run(1);
     damage.ResetFailures();
     truck.MoveToGround({0, 1, 0}, {});
     Run(1);
     EXPECT_EQ(damage.destroyedWheels, 0);
-    EXPECT_FALSE(truck.drivetrain->driveRearCut);
+    EXPECT_FALSE(truck.drivetrain->driveRearCut());
     for (const Ref<Wheel>& wheel : damage.wheels) EXPECT_TRUE(wheel->onGroundDown);
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/driving/failures/failure_module.h"
+#include "game/driving/failures/undo.h"
+
+namespace game {
+
+// Hits on its corners and rough landings twist the frame, once and for all: the axles lean against each other, and two
+// wheels across the truck lose grip. Points: 0 from the front right or rear left, 1 the other way. One stage.
+class ChassisTwistFailure final : public FailureModule {
+public:
+    ChassisTwistFailure() : FailureModule(TruckFailureId::ChassisTwist) {}
+
+    void OnImpact(const TruckImpact&) override;
+    void ApplyFailure(int param) override;
+
+private:
+    struct Direction {
+        float wear = 0;
+        Jitter jitter;
+    };
+
+    void Mend() override;
+
+    std::array<Direction, 2> _directions;
+    std::vector<Undo> _visual;
+};
+
+namespace ChassisTwistVisual {
+std::vector<Undo> Apply(const CarController&, float twistDegrees);  // from end to end of frame and cage
+}
+
+}  // namespace game

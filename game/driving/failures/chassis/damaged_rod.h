@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "game/driving/failures/chassis/link_rod_components.h"
+#include "game/driving/failures/undo.h"
+
+namespace game {
+
+// What is seen of one link rod that has failed. It begins bent; it is as new when this ends.
+class DamagedRod {
+public:
+    explicit DamagedRod(engine::Transform& rod);
+
+    void Snap(const engine::Transform& truck, engine::Body* axle);  // in two, or off one end; the pieces hang on. Once
+    void Shed(const engine::Transform& truck);                      // they fall. Once
+
+private:
+    struct Piece {
+        Owned<engine::Mesh> mesh;
+        Owned<engine::SceneObject> object;
+    };
+    struct Hold {
+        engine::Body* from;  // nullptr: the body that the rod is on
+        std::optional<engine::Vec3> anchor;
+        float stiffness, whip;
+    };
+
+    bool SplitRodInHalf(engine::Body* axle);
+    bool BreakRodAtEnd(engine::Body* axle);
+    void AddPiece(std::string_view suffix, std::optional<engine::MeshData>, const Hold&);
+
+    engine::Ref<engine::Transform> rod;
+    engine::Vec3 hingeAxis;  // in the rod's space
+    Undo bentMesh, hidden;
+    Owned<LinkRodBend> bend;  // where there is no mesh to bend
+    std::vector<Piece> pieces;
+    bool shed = false;
+};
+
+}  // namespace game

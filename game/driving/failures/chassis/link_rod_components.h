@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+
+#include "game/driving/failures/wheels/tyre_pose.h"
+
+namespace engine {
+class Body;
+}
+
+namespace game {
+
+// Holds a rod askew whose mesh can't be bent. It counts on the truck to aim the rod anew in each frame.
+class LinkRodBend final : public engine::Behaviour {
+public:
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<LinkRodBend>&);
+};
+
+// A wheel that its rods no longer hold: it toes out and flaps ever more wildly, the sooner the faster it spins.
+class LinkRodWheelFlail final : public TyreMover {
+public:
+    void Init(Wheel&, float toeSign, float breakLoad, std::function<void()> onBreak);  // then it ends
+
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<LinkRodWheelFlail>&);
+
+private:
+    float _toeSign = 1, _load = 0, _breakLoad = 1, _phase = 0;
+    std::function<void()> _onBreak;
+};
+
+// A bent rod binds: while the axle moves against the chassis at that corner, both are held back and shaken.
+class LinkRodBindJudder final : public engine::Behaviour {
+public:
+    void Init(engine::Body& axle, engine::Body& chassis, engine::Vec3 corner);  // in the axle's space
+
+    void OnPhysics() override;
+
+    static void Describe(engine::Type<LinkRodBindJudder>&);
+
+private:
+    engine::Ref<engine::Body> _axle, _chassis;
+    engine::Vec3 _corner;
+    float _phase = 0;
+};
+
+}  // namespace game

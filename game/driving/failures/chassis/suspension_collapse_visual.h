@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/failures/undo.h"
+
+namespace game {
+
+class CarController;
+class Wheel;
+
+// Makes a corner with a ruined spring look and feel so: it presses the chassis down there, and squashes the shocks.
+// All that ends with it.
+class SuspensionCollapseVisual final : public engine::Behaviour {
+public:
+    void Init(CarController&, Wheel*, int corner);
+    void SetStage(int stage, bool sim);
+    void SnapPin(bool sim);  // the two nearest fall off, once
+
+    void OnPhysics() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<SuspensionCollapseVisual>&);
+
+private:
+    struct Shock {
+        engine::Ref<engine::Transform> shown;
+        engine::Vec3 baseScale;
+    };
+    struct ShearedPin {
+        Undo hidden;
+        Owned<engine::SceneObject> copy;
+    };
+
+    engine::Vec3 ForcePoint() const;
+    void Squash(float length) const;
+
+    engine::Ref<CarController> _car;
+    engine::Ref<Wheel> _wheel;
+    int _corner = 0;
+    std::vector<Shock> _shocks;
+    std::vector<ShearedPin> _pins;
+    bool _pinSnapped = false;
+    float _targetFraction = 0, _currentFraction = 0;  // of the chassis' weight
+    float _targetCollapse = 1, _currentCollapse = 1;  // of the shocks' length
+    float _settle = 3;                                // of either, a second
+};
+
+}  // namespace game

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+
+#include "game/driving/failures/chassis/suspension_collapse_visual.h"
+#include "game/driving/failures/failure_module.h"
+
+namespace game {
+
+// Overload and heavy hits ruin the spring of a corner. Stage 0: it sags; 1: it collapses; 2: its pins shear off, and with
+// those of both corners the axle may go. Points: the corners. For 45 s after the start or a repair, it can only sag.
+class SuspensionFailure final : public FailureModule {
+public:
+    SuspensionFailure() : FailureModule(TruckFailureId::Suspension) {}
+
+    bool HeavyStagesLocked() const;
+    static engine::Transform* GetShock(const CarController&, int corner);
+
+    void OnImpact(const TruckImpact&) override;
+    void ApplyFailure(int param) override;
+
+private:
+    struct SpringBackup {
+        float suspensionRate, bumpRate, reboundRate, bounceScale;
+    };
+    struct Corner {
+        float stress = 0;
+        Jitter target;
+        bool pinRaised = false;
+        std::optional<SpringBackup> spring;
+        Owned<engine::SceneObject> visual;
+    };
+
+    engine::Subscription Watch() override;
+    void Mend() override;
+
+    void OnSuspensionLoad(const TruckSuspensionLoad&);
+    float EscalateTarget(int corner);
+    bool RollImpact(int corner, float power, float threshold);
+    void RaiseStage(int corner, int stage);
+    void SoftenSpring(int corner, int stage);
+    void ApplyAxleSag();
+    float CornerCollapse(int corner) const;
+
+    std::array<Corner, kCorners> _corners;
+    double _heavyUnlockTime = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "engine/render/particles.h"
+
+namespace game {
+
+inline constexpr const char* FxResourcePath = "Effects/EngineFire/EngineFire";
+
+// A copy of the engine fire's smoke, from which all smoke, steam and oil of failures are made. It stays behind in the world.
+// Without that template there is none, and nothing is shown.
+class Plume {
+public:
+    Plume() = default;
+    Plume(std::string name, engine::Transform& parent, float scale);
+
+    engine::ParticleSystem* System() const { return system.Get(); }
+    void Set(float rate, float size = 1, float speed = 1) const;  // times the next three. Rate 0: it ceases
+
+    engine::Amount baseRate, baseSize, baseSpeed;  // at first those of the template
+
+private:
+    engine::Ref<engine::ParticleSystem> system;
+};
+
+}  // namespace game

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "game/driving/failures/effects/plume.h"
+
+namespace game {
+
+class CarController;
+class Drivetrain;
+class Wheel;
+
+float RevShare(const Drivetrain&);  // 0 to 1
+
+enum class MechanicalSmokeMode { Differential, Brake };
+
+// The smoke of a hot brake, as long as it brakes; or that of a blown differential, with sparks, as long as it is driven.
+class MechanicalSmokeFx final : public engine::Behaviour {
+public:
+    void Init(MechanicalSmokeMode, CarController&, Wheel*, int severity);
+    void SetSeverity(int severity) { _severity = std::max(_severity, severity); }
+    void Burst(int count) const;
+
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<MechanicalSmokeFx>&);
+
+private:
+    float Braking() const;  // 0 to 1, as the next
+    float Load() const;
+    void ThrowSparks(float load);
+
+    Plume _smoke;
+    MechanicalSmokeMode _mode = MechanicalSmokeMode::Differential;
+    engine::Ref<CarController> _car;
+    engine::Ref<Wheel> _wheel;
+    int _severity = 0;
+    float _sparkCooldown = 0;
+};
+
+// White steam from the radiator of a hot engine: the more, the faster it runs.
+class RadiatorSteamFx final : public engine::Behaviour {
+public:
+    void Init(Drivetrain*, int severity);
+    void SetSeverity(int severity) { _severity = std::max(_severity, severity); }
+
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<RadiatorSteamFx>&);
+
+private:
+    Plume _steam;
+    engine::Ref<Drivetrain> _drive;
+    int _severity = 0;
+};
+
+}  // namespace game

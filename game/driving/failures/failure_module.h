@@ -1,0 +1,100 @@
+#pragma once
+
+#include <array>
+#include <utility>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/random.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/failures/truck_failure.h"
+
+namespace game {
+
+class Drivetrain;
+
+// The stage that each point has reached. It never falls by itself, which is why a failure may be applied any number of times.
+class StageLatch {
+public:
+    bool TryEscalate(int point, int stage);  // false: it is that bad already
+    int StageOf(int point) const;            // -1: sound
+    bool Has(int point) const { return StageOf(point) >= 0; }
+    int Count() const { return int(_stage.size()); }
+    std::vector<int> Enumerate() const { return _stage; }  // packed, in the order in which they first failed
+    void Remove(int point);
+    void Clear() { _stage.clear(); }
+
+private:
+    std::vector<int> _stage;
+};
+
+// Keeps two trucks from breaking at the same moment: a factor on a threshold, drawn when it is first asked for.
+class Jitter {
+public:
+    float operator()(float least = 0.85f, float most = 1.15f) {
+        if (factor <= 0) factor = engine::Random::Shared().Range(least, most);
+        return factor;
+    }
+    void Forget() { factor = 0; }
+
+private:
+    float factor = 0;
+};
+
+// 0 up to one value, 1 from the other on.
+constexpr float Ramp(float value, float from, float to) {
+    return from == to ? 0 : engine::Clamp01((value - from) / (to - from));
+}
+
+// Corners: front left, front right, rear left, rear right.
+inline constexpr int kCorners = 4, kAxles = 2;
+constexpr bool IsCorner(int point) { return point >= 0 && point < kCorners; }
+constexpr bool IsAxle(int point) { return point >= 0 && point < kAxles; }
+constexpr float SideOf(int corner) { return corner & 1 ? 1.f : -1.f; }  // right is positive
+
+// What all modules have in common. A module watches, and asks the controller to raise a stage; the controller may refuse.
+// Only ApplyFailure changes the truck, and it may be called before the asking returns.
+class FailureModule : public ITruckFailureModule {
+public:
+    TruckFailureId Id() const final { return _id; }
+    void Initialise(DamageController&) final;
+    void OnImpact(const TruckImpact&) override {}
+    std::vector<int> GetLatchedParams() const final { return _latch.Enumerate(); }
+    void ResetState() final;
+
+protected:
+    using Vec3 = engine::Vec3;
+
+    explicit FailureModule(TruckFailureId id) : _id(id) {}
+
+    virtual engine::Subscription Watch() { return {}; }  // begins to listen to the samples that it needs
+    virtual void Mend() = 0;                             // undoes all that it did to the truck, and forgets all strain
+
+    static std::pair<int, int> Unpack(int param) {
+        return {TruckFailureParam::Point(param), TruckFailureParam::Stage(param)};
+    }
+    bool Raise(int point, int stage, bool bypassRarity = false) const;
+    float Fragility(int point) const { return _coordinator->Fragility(_id, point); }
+    float Threshold(float base) const { return _coordinator->FailureImpactThreshold(_id, base); }
+    template <class T> T Tuned(T spectacle, T sim) const {
+        return _coordinator->Severity == DamageSeverity::Sim ? sim : spectacle;
+    }
+
+    CarController& Truck() const { return *_coordinator->Car(); }
+    Drivetrain* Drive() const;           // none before the truck is initialised
+    Wheel* WheelAt(int corner) const;    // also one that is torn off
+    Wheel* LiveWheel(int corner) const;  // only one that is on the truck
+    int CornerOf(const Wheel&) const;    // -1: it is none of the four
+
+    static bool OnWall(const TruckImpact&);
+    static float JointLoad(const TruckSuspensionLoad&);  // the force in the axle's joint, in weights of the axle
+
+    DamageController* _coordinator = nullptr;
+    StageLatch _latch;
+
+private:
+    TruckFailureId _id;
+    engine::Subscription _samples;
+};
+
+}  // namespace game

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class CarController;
+
+// Below a shaft that is about to go: it buzzes and sparks, and now and then it clunks, kicks its axle and drops the drive.
+class DriveshaftShudder final : public engine::Behaviour {
+public:
+    void Init(engine::Transform& shaft, CarController&, int axle);
+
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<DriveshaftShudder>&);
+
+private:
+    void Clunk();
+    void SetCut(bool) const;
+    void Buzz(engine::Quat);
+
+    engine::Ref<engine::Transform> _shaft;
+    engine::Ref<CarController> _car;
+    int _axle = 0;
+    engine::Quat _baseRot, _shownRot;
+    float _clunkTimer = 0, _blipTimer = 0, _sparkTimer = 0, _kickSign = 1;
+};
+
+// The stub of one that has gone: it throws sparks while the throttle is open.
+class DriveshaftGrind final : public engine::Behaviour {
+public:
+    void Init(CarController& car) { _car = &car; }
+
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<DriveshaftGrind>&);
+
+private:
+    engine::Ref<CarController> _car;
+    float _sparkTimer = 0;
+};
+
+}  // namespace game

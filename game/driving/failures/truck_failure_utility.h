@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "engine/core/shapes.h"
+#include "engine/scene/mesh.h"
+#include "game/driving/failures/undo.h"
+
+namespace engine {
+class Transform;
+}
+
+// Finding the parts of a truck that a failure shows itself on, and copying them.
+namespace game::TruckFailureUtility {
+
+// Both look at the root first, then depth first, and also at what is inactive.
+engine::Transform* FindDeep(const engine::Transform& root, std::string_view name);
+engine::Transform* FindNamedLike(const engine::Transform& root, std::span<const std::string_view> fragments);
+bool NamedLike(const engine::Transform&, std::span<const std::string_view> fragments);  // in lower case
+
+enum class Drawn { OrNot, Now };
+std::optional<engine::Bounds> SolidBounds(const engine::Transform& root, Drawn = Drawn::OrNot);  // without particles
+engine::Vec3 RendererCentre(const engine::Transform& root);                                      // else where it stands
+
+std::vector<engine::Renderer*> SuspensionPins(const engine::Transform& truck);  // those that are still in place
+
+engine::SceneObject& CopyInPlace(const engine::Transform& part, std::string_view suffix);  // that looks the same
+
+std::span<const uint32_t> IndicesOf(const engine::MeshData&, int part);                // empty: there is no such part
+engine::MeshData Extract(const engine::MeshData&, std::span<const uint32_t> indices);  // these triangles, with their corners
+uint32_t CopyCorner(const engine::MeshData& from, uint32_t corner, engine::MeshData& to);
+
+}  // namespace game::TruckFailureUtility

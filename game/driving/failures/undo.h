@@ -1,0 +1,69 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <utility>
+
+#include "engine/core/object.h"
+
+namespace engine {
+class Mesh;
+class MeshFilter;
+class Renderer;
+class SceneObject;
+struct MeshData;
+}  // namespace engine
+
+// What a failure does to the scene is kept in these. Each takes its change back when it is dropped or replaced, so a
+// repair is little more than `corners = {}`, and a truck that is destroyed takes its debris along.
+namespace game {
+
+// Something that a failure has made. It ends at once: a component that lived until the frame ends would touch the truck
+// once more after its repair.
+template <class T> class Owned {
+public:
+    Owned() = default;
+    Owned(T& made) : held(&made) {}
+    Owned(Owned&& other) noexcept : held(std::exchange(other.held, {})) {}
+    Owned& operator=(Owned other) noexcept {
+        std::swap(held, other.held);
+        return *this;
+    }
+    ~Owned() { engine::DestroyNow(held.Get()); }
+
+    T* Get() const { return static_cast<T*>(held.Get()); }
+    T* operator->() const { return Get(); }
+    T& operator*() const { return *Get(); }
+    explicit operator bool() const { return Get(); }
+
+private:
+    engine::Ref<engine::Object> held;
+};
+
+// Any other change: what it is given is called once, to take that back.
+class Undo {
+public:
+    Undo() = default;
+    explicit Undo(std::function<void()> back) : back(std::move(back)) {}
+    Undo(Undo&& other) noexcept : back(std::exchange(other.back, {})) {}
+    Undo& operator=(Undo other) noexcept {
+        std::swap(back, other.back);
+        return *this;
+    }
+    ~Undo() {
+        if (back) back();
+    }
+    explicit operator bool() const { return bool(back); }
+
+private:
+    std::function<void()> back;
+};
+
+Undo Hide(engine::Renderer&);
+Undo Deactivate(engine::SceneObject&);
+Undo KeepMaterials(engine::Renderer&);  // changes nothing: puts back those that it has now
+
+// Shows another mesh, named like the first with the suffix. Of several on one filter, drop the last one first.
+Undo SwapMesh(engine::MeshFilter&, std::string_view suffix, engine::MeshData);
+
+}  // namespace game

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/failures/undo.h"
+
+namespace engine {
+class Cloth;
+class Material;
+}  // namespace engine
+
+namespace game {
+
+class Wheel;
+
+// The rubber of a tyre that has lost air, as cloth: held at the rim, it sags and is squashed against the ground. The wheel
+// sinks onto it, and can't spin fast any more. It sits on an object with the tread as a skinned mesh.
+class MagicaTyreCarcass final : public engine::Behaviour {
+public:
+    bool Setup(Wheel&, float pinRadiusFrac);                           // false: nothing of this mesh could move
+    void SetSeverity(int stage, float baseRadius, float radiusFloor);  // the wheel's radius stays between the two
+
+    // Which points may move: those beyond this share of the way from the innermost to the outermost.
+    static std::vector<bool> BuildPinning(const engine::MeshData&, float pinRadiusFrac);
+
+    void OnPhysics() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override { _ground = {}; }
+
+    static void Describe(engine::Type<MagicaTyreCarcass>&);
+
+private:
+    void PositionGround() const;
+    void FeedCompression() const;
+    void ApplyStrength(float strength);
+
+    engine::Ref<Wheel> _wheel;
+    engine::Ref<engine::Cloth> _cloth;
+    Owned<engine::SceneObject> _ground;
+    std::vector<bool> _moving;
+    float _baseRadius = 1, _radiusFloor = 0, _lastStrength = -1;
+    int _stage = 0;
+};
+
+// The next two stand in for the cloth where there is none. This one lets the tyre's shader flatten it.
+class TireDeflateWobble final : public engine::Behaviour {
+public:
+    void Configure(Wheel&, engine::Material*, float steadyFlat, bool pop);
+
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<TireDeflateWobble>&);
+
+private:
+    engine::Ref<Wheel> _wheel;
+    engine::Ref<engine::Material> _mat;
+    float _steady = 0, _flat = 0, _flatVel = 0, _pop = 0;
+};
+
+// This one makes the wheel thump as it turns.
+class FlatTyreBounce final : public engine::Behaviour {
+public:
+    void Init(Wheel&, float baseRadius, float radiusFloor);
+
+    void OnPhysics() override;
+
+    static void Describe(engine::Type<FlatTyreBounce>&);
+
+private:
+    engine::Ref<Wheel> _wheel;
+    float _base = 0, _floor = 0, _seed = 0, _spinPhase = 0;
+};
+
+}  // namespace game

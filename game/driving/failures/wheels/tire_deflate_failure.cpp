@@ -1,0 +1,136 @@
+#include "game/driving/failures/wheels/tire_deflate_failure.h"
+
+#include "engine/assets/assets.h"
+#include "engine/core/time.h"
+#include "engine/render/material.h"
+#include "engine/render/skinned.h"
+#include "engine/scene/scene_object.h"
+#include "game/driving/surfaces/scrape_fx.h"
+#include "game/driving/wheels/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kPinned = 0.35f;  // of the tyre's wall, from the rim outwards
+
+// ---- Strain
+
+Subscription TireDeflateFailure::Watch() {
+    return _coordinator->WheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
+}
+
+void TireDeflateFailure::OnWheelSample(const Wheel& wheel) {
+    const int corner = CornerOf(wheel);
+    if (corner < 0) return;
+    Strain& strain = _strain[corner];
+    if (wheel.broken || wheel.rimRide) {
+        strain.overDwell = 0;
+        return;
+    }
+    const float damage = _coordinator->wheelDamage[corner];
+    const bool grew = damage > std::exchange(strain.lastDamage, damage);
+    const bool squashed = wheel.onGroundDown && wheel.compression / std::max(wheel.radius, 0.05f) > Tuned(0.55f, 0.48f);
+    strain.overDwell = std::max(strain.overDwell + (squashed ? 1.f : -1.f) * Time::Delta(), 0.f);
+    if (!squashed && !grew) return;
+
+    const float toughness = strain.jitter() / Fragility(corner), dwell = Tuned(0.75f, 0.45f) * toughness;
+    if (grew && damage / DamageController::maxWheelDamage >= Tuned(0.28f, 0.18f) * toughness) RaiseStage(corner, 0);
+    if (squashed && strain.overDwell >= dwell) RaiseStage(corner, strain.overDwell >= 2 * dwell);
+}
+
+void TireDeflateFailure::OnImpact(const TruckImpact& impact) {
+    const Wheel* wheel = LiveWheel(impact.wheelIndex);
+    if (!wheel || wheel->rimRide) return;
+    const bool wall = OnWall(impact);
+    float threshold = wall ? Tuned(1.75f, 1.25f) : Tuned(3.f, 2.f);
+    if (impact.landing) threshold *= 1 - 0.45f * Clamp01(impact.axialLoad);
+    const float chance = Clamp01(Ramp(impact.power, 0.85f * threshold, 1.15f * threshold) * (wall ? 2.5f : 1));
+    if (chance > 0 && _coordinator->RollFailureChance(Id(), impact.wheelIndex, chance, !wall))
+        RaiseStage(impact.wheelIndex, 0);
+}
+
+void TireDeflateFailure::RaiseStage(int corner, int stage) {
+    if (_latch.StageOf(corner) < stage) _strain[corner].jitter.Forget();
+    Raise(corner, stage);
+}
+
+// ---- Effects
+
+void TireDeflateFailure::Prewarm() { Assets::Load<Material>("Damage/Invisible"); }
+
+void TireDeflateFailure::ApplyFailure(int param) {
+    const auto [corner, stage] = Unpack(param);
+    Wheel* const wheel = WheelAt(corner);
+    // A bare rim has no air to lose, and would be given its tyre back to show it.
+    if (!wheel || wheel->rimRide || !_latch.TryEscalate(corner, stage)) return;
+    if (!_deflated[corner]) _deflated[corner] = Deflated{wheel->radius, wheel->rollingFrictionCoefficient};
+    Deflated& tyre = *_deflated[corner];
+
+    const float lost = Difference(stage), floor = (1 - lost) * tyre.radius;
+    wheel->radius = tyre.radius * (stage ? Tuned(0.88f, 0.85f) : 0.95f);
+    wheel->driveTorqueScale = stage ? Tuned(0.92f, 0.82f) : 0.98f;
+    wheel->rollingFrictionCoefficient = (1 + lost) * tyre.rollFriction;
+    _coordinator->SetGripFactor(Id(), corner, 1 - lost);
+    if (stage) ScrapeFX::Blowout(wheel->GetTransform().Position(), tyre.radius);
+
+    if (tyre.carcass || SwapToClothCarcass(tyre, *wheel))
+        tyre.carcass->Get<MagicaTyreCarcass>()->SetSeverity(stage, wheel->radius, floor);
+    else ShowWithoutCloth(tyre, *wheel, stage, floor);
+}
+
+bool TireDeflateFailure::SwapToClothCarcass(Deflated& tyre, Wheel& wheel) {
+    const auto model = TyreModel::Of(wheel);
+    if (!model) return false;
+    if (!tyre.dress) tyre.dress.emplace(*model);
+    MeshData tread = model->Tread();
+    tread.weights.resize(tread.points.size());
+    tread.bindPoses = {Mat4()};
+    tyre.tread = Mesh::Create("TyreClothCarcassMesh", std::move(tread));
+
+    Owned<SceneObject> carcass = SceneObject::Create("TyreClothCarcass", &model->renderer.GetTransform());
+    carcass->SetLayer(model->renderer.GetObject().Layer());
+    Transform* const bone = &SceneObject::Create("Bone", &carcass->GetTransform()).GetTransform();
+    auto& skin = carcass->Add<SkinnedMeshRenderer>();
+    skin.SetSharedMesh(tyre.tread.Get());
+    skin.SetBones({bone});
+    skin.SetRootBone(bone);
+    skin.SetSharedMaterial(tyre.dress->Rubber());
+    if (!carcass->Add<MagicaTyreCarcass>().Setup(wheel, kPinned)) return false;
+
+    tyre.carcass = std::move(carcass);
+    tyre.dress->HideTread();
+    tyre.wobble = {};
+    tyre.bounce = {};
+    return true;
+}
+
+void TireDeflateFailure::ShowWithoutCloth(Deflated& tyre, Wheel& wheel, int stage, float floor) const {
+    if (stage && wheel.tireModel && !tyre.bounce) {
+        tyre.bounce = wheel.tireModel->Add<FlatTyreBounce>();
+        tyre.bounce->Init(wheel, wheel.radius, floor);
+    }
+    if (!tyre.dress) return;
+    tyre.dress->OpenTread();
+    if (!tyre.wobble) tyre.wobble = wheel.TyreMeshObject()->Add<TireDeflateWobble>();
+    tyre.wobble->Configure(wheel, tyre.dress->Rubber(), stage ? Tuned(0.85f, 0.95f) : 0.28f, stage > 0);
+}
+
+void TireDeflateFailure::ClearWheel(int corner) {
+    Wheel* const wheel = WheelAt(corner);
+    if (!IsCorner(corner)) return;
+    _latch.Remove(corner);
+    _strain[corner].overDwell = 0;
+    const auto tyre = std::exchange(_deflated[corner], std::nullopt);
+    if (!tyre || !wheel) return;
+    wheel->radius = tyre->radius;
+    wheel->rollingFrictionCoefficient = tyre->rollFriction;
+    wheel->driveTorqueScale = 1;
+    _coordinator->SetGripFactor(Id(), corner, 1);
+}
+
+void TireDeflateFailure::Mend() {
+    for (int corner = 0; corner < kCorners; corner++) ClearWheel(corner);
+}
+
+}  // namespace game

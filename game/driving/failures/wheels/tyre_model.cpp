@@ -1,0 +1,72 @@
+#include "game/driving/failures/wheels/tyre_model.h"
+
+#include "engine/assets/assets.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "game/driving/failures/truck_failure_utility.h"
+#include "game/driving/wheels/wheel.h"
+
+using namespace engine;
+
+namespace game {
+
+static const Property CullId("_Cull");
+
+std::optional<TyreModel> TyreModel::Of(const Wheel& wheel) {
+    MeshRenderer* const renderer = wheel.tireModel ? wheel.tireModel->Get<MeshRenderer>(Where::Below) : nullptr;
+    const MeshFilter* const filter = renderer ? renderer->Get<MeshFilter>() : nullptr;
+    if (!filter || !filter->SharedMesh()) return {};
+
+    const Shader *tyreShader = Assets::Load<Shader>("Truck/Tyre"), *rimShader = Assets::Load<Shader>("Truck/Rim");
+    std::optional<int> tyre, rim, other;
+    const auto materials = renderer->SharedMaterials();
+    for (int slot = int(materials.size()); slot-- > 0;)  // backwards: the first of each kind counts
+        if (const Shader* shader = materials[slot] ? materials[slot]->GetShader() : nullptr)
+            (shader == tyreShader ? tyre : shader == rimShader ? rim : other) = slot;
+    return TyreModel{*renderer, filter->SharedMesh()->Data(), tyre.value_or(other.value_or(0)), rim};
+}
+
+MeshData TyreModel::Tread() const {
+    return TruckFailureUtility::Extract(mesh, TruckFailureUtility::IndicesOf(mesh, treadSlot));
+}
+
+TyreDress::TyreDress(const TyreModel& model)
+    : renderer(&model.renderer),
+      treadSlot(model.treadSlot),
+      rimSlot(model.rimSlot),
+      original(model.renderer.SharedMaterial(model.treadSlot)),
+      restore(KeepMaterials(model.renderer)) {}
+
+Material* TyreDress::DoubleSided(const Material* material) {
+    if (!material) return nullptr;
+    Material& copy = *created.emplace_back(material->Copy());
+    if (Shader* shader = copy.Has(CullId) ? nullptr : Assets::Load<Shader>("Damage/DoubleSidedTire"))
+        copy.SetShader(*shader);
+    copy.Set(CullId, 0);
+    return &copy;
+}
+
+Material* TyreDress::Rubber() {
+    if (!rubber) rubber = DoubleSided(original ? original.Get() : Assets::Load<Material>("Damage/TireFlapDoubleSided"));
+    return rubber.Get();
+}
+
+void TyreDress::OpenTread() {
+    if (renderer) renderer->SetSharedMaterial(Rubber(), treadSlot);
+}
+
+void TyreDress::HideTread() {
+    if (!renderer) return;
+    renderer->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), treadSlot);
+    if (!rimSlot || rimSlot == treadSlot) return;
+    if (const Material* rim = renderer->SharedMaterial(*rimSlot); rim && rim->Has(CullId))
+        renderer->SetSharedMaterial(DoubleSided(rim), *rimSlot);
+}
+
+Vec3 AxleOf(const MeshData& tread) {
+    const Vec3 half = Bounds::Around(tread.points).half;
+    return half.x <= half.y && half.x <= half.z ? Vec3::Right() : half.y <= half.z ? Vec3::Up() : Vec3::Forward();
+}
+
+}  // namespace game

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/scene/mesh.h"
+#include "game/driving/failures/undo.h"
+
+namespace engine {
+class Material;
+class MeshRenderer;
+}  // namespace engine
+
+namespace game {
+
+class Wheel;
+
+// What is seen of a wheel: one mesh, whose rubber and rim are parts of it. They are told apart by their shaders.
+struct TyreModel {
+    static std::optional<TyreModel> Of(const Wheel&);
+
+    engine::MeshRenderer& renderer;
+    const engine::MeshData& mesh;
+    int treadSlot;
+    std::optional<int> rimSlot;
+
+    engine::MeshData Tread() const;
+};
+
+// Changes the materials of such a model. They are as before when it ends.
+class TyreDress {
+public:
+    explicit TyreDress(const TyreModel&);
+
+    engine::Material* Rubber();  // a copy of the tread's that shows both sides; nullptr: there is none
+    void OpenTread();            // it wears that
+    void HideTread();            // and shows the inside of the rim
+
+private:
+    engine::Material* DoubleSided(const engine::Material*);
+
+    engine::Ref<engine::MeshRenderer> renderer;
+    int treadSlot;
+    std::optional<int> rimSlot;
+    engine::Ref<engine::Material> original, rubber;
+    std::vector<Owned<engine::Material>> created;
+    Undo restore;
+};
+
+// The axis along which a tyre's points spread least. It runs through the origin.
+engine::Vec3 AxleOf(const engine::MeshData& tread);
+inline engine::Vec3 FromAxle(engine::Vec3 point, engine::Vec3 axle) { return point - axle * Dot(point, axle); }
+
+}  // namespace game

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class Wheel;
+
+// How a damaged wheel's tyre sits on its hub. Several failures may turn it at once, and turns do not commute: so nobody
+// turns it himself. The pose is built anew from the one at rest, which it has again exactly when the last one lets go.
+class TyrePose final : public engine::Behaviour {
+public:
+    enum Cause { BentAxle, BentHub, Seized, Flapping, Loose, kCauses };
+    struct Offset {
+        engine::Vec3 angles;  // degrees, about the axes of the hub, which steers but does not spin: x is the axle
+        float lift = 0;       // metres
+    };
+
+    static TyrePose* Of(Wheel&);  // nullptr: it has no tyre to show
+    void Set(Cause, std::optional<Offset>);
+
+    void OnLateUpdate() override { Build(); }
+
+    static void Describe(engine::Type<TyrePose>&);
+
+private:
+    void Build();
+
+    std::array<std::optional<Offset>, kCauses> offsets;
+    engine::Vec3 restPosition;
+    engine::Quat restRotation;
+};
+
+// Moves the tyre of a wheel for one cause, as long as it lives. It sits on that tyre.
+class TyreMover : public engine::Behaviour {
+public:
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<TyreMover>&);
+
+protected:
+    void Begin(Wheel&, TyrePose::Cause);
+    void Show(TyrePose::Offset offset) const { pose->Set(cause, offset); }
+    float Spin() const;  // rad/s, either way
+
+    engine::Ref<Wheel> _wheel;
+
+private:
+    engine::Ref<TyrePose> pose;
+    TyrePose::Cause cause = TyrePose::Loose;
+};
+
+// A spring on a wheel's mount, swung by all that shakes the truck.
+struct Sway {
+    float stiffness, damping, response;
+    engine::Vec2 angles = {}, speed = {};  // degrees; a second
+
+    // As of the last step. The second in the mount's own space.
+    engine::Vec3 velocity = {}, acceleration = {};
+    std::optional<engine::Vec3> position = {};
+
+    void Step(const engine::Transform& mount, float seconds);  // a respawn swings nothing
+};
+
+}  // namespace game

@@ -1,0 +1,322 @@
+#include <fmt/format.h>
+
+#include "engine/scene/find.h"
+#include "game/driving/failures/effects/oil_deposits.h"
+#include "game/driving/failures/failure_kinds.h"
+#include "game/driving/failures/failure_module.h"
+#include "game/driving/vehicle/drivetrain.h"
+#include "game/shell/layers.h"
+#include "tests/game/driving/damage/damage_fixture.h"
+
+namespace game {
+namespace {
+
+using Id = TruckFailureId;
+
+class FailuresTest : public DamageTest {
+protected:
+    FailuresTest() {
+        damage.failuresEnabled = false;  // only what a test breaks
+        Run(0.5);
+    }
+
+    void Fail(Id id, int point, int stage) { damage.RaiseFailure(id, TruckFailureParam::Pack(point, stage), true); }
+    void FailAll(int point) {
+        for (int kind = kFailureKinds; kind-- > 0;)
+            for (int stage = 0; stage < kFailureKindTable[kind].stages && Id(kind) != Id::AxleOff; stage++) {
+                Fail(Id(kind), point % kFailureKindTable[kind].points, stage);
+                Run(0.05);
+            }
+    }
+    Wheel& WheelAt(int corner) const { return *damage.wheels[corner]; }
+
+    // Pulls away, turns and brakes. Gives where that ends.
+    Vec3 Drive() {
+        InputBase& driver = *truck.inputController;
+        driver.throttle = 0.01f;  // out of reverse
+        truck.Respawn({0, 1, 0}, {}, false);
+        Run(1);
+        driver.throttle = 0;
+        for (int twice = 0; twice < 2; twice++) {  // until all has settled
+            truck.Respawn({0, 1, 0}, {}, false);
+            truck.drivetrain->engineAngularVelo = 0;
+            Run(3);
+        }
+        driver.throttle = 1;
+        Run(2);
+        driver.steering = 0.4f;
+        Run(1);
+        driver.throttle = driver.steering = 0;
+        driver.braking = 1;
+        Run(1);
+        driver.braking = 0;
+        return truck.GetTransform().Position();
+    }
+
+    // All of the truck that a failure may touch, and that driving leaves alone.
+    std::string Describe() const {
+        std::string text;
+        for (const Ref<Wheel>& w : damage.wheels)
+            text +=
+                fmt::format("{} {} {} {} {} {} {} {} {} {} {} {} {} {}\n", w->radius, w->gripMaterial, w->maxSteeringAngle,
+                            w->rollingFrictionCoefficient, w->suspensionRate, w->damageSuspensionBounceScale,
+                            w->damageBrakeTorqueScale, w->damageDifferentialTorqueScale, w->driveTorqueScale,
+                            w->damageSteeringOffset, w->damageHandbrake, w->damageRaycastOffset, w->rimRide, w->broken);
+        std::vector<std::string> lines;
+        for (const Transform* place : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
+            const SceneObject& object = place->GetObject();
+            std::string line = fmt::format("{} {} {}", place->Name(), object.ActiveSelf(), object.Layer());
+            if (const auto* filter = place->Get<MeshFilter>(); filter && filter->SharedMesh())
+                line += filter->SharedMesh()->Name();
+            if (const auto* collider = place->Get<Collider>()) line += fmt::format(" solid {}", collider->Enabled());
+            if (const auto* renderer = place->Get<MeshRenderer>()) {
+                line += fmt::format(" drawn {}", renderer->Enabled());
+                for (const void* material : renderer->SharedMaterials()) line += fmt::format(" {}", material);
+            }
+            if (place->Name() == "Tyre" || place->Name() == "Front") {
+                const Quat turn = place->LocalRotation();
+                const Vec3 size = place->LocalScale();
+                line += fmt::format(" {} {} {} {} {} {}", turn.x, turn.y, turn.z, place->LocalPosition().y, size.x, size.z);
+            }
+            lines.push_back(line);
+        }
+        std::ranges::sort(lines);
+        for (const std::string& line : lines) text += line + "\n";
+        return text + fmt::format("{} bodies", Find::All<Body>().size());
+    }
+};
+
+TEST_F(FailuresTest, EachIsFeltAndLeavesNoTraceAfterARepair) {
+    Drive();
+    const Vec3 sound = Drive();
+    const std::string before = Describe();
+    for (int kind = 0; kind < kFailureKinds; kind++) {
+        SCOPED_TRACE(kFailureKindTable[kind].name);
+        const Id id = Id(kind);
+        truck.Respawn({0, 1, 0}, {}, false);
+        for (int stage = 0; stage < kFailureKindTable[kind].stages; stage++) {
+            Fail(id, 0, stage);
+            Run(0.2);
+        }
+        EXPECT_TRUE(damage.NeedsRepair());
+        const float felt = Distance(Drive(), sound);
+        if (id != Id::OilLeak) EXPECT_GT(felt, 0.2f);  // which takes its time
+        damage.ResetFailures();
+        const float left = Distance(Drive(), sound);
+        EXPECT_LT(left, 0.05f);
+        EXPECT_TRUE(damage.GetLatchedFailures().empty());
+        ASSERT_EQ(Describe(), before);
+    }
+}
+
+TEST_F(FailuresTest, AllAtOnceOnOneCornerAreRepairedToo) {
+    const std::string before = Describe();
+    for (const int corner : {1, 2}) {
+        truck.inputController->throttle = 0.5f;
+        FailAll(corner);
+        Fail(Id::AxleOff, corner / 2, 0);
+        Run(0.5);
+        damage.ResetFailures();
+        Frame();
+        ASSERT_EQ(Describe(), before);
+    }
+}
+
+TEST_F(FailuresTest, CutsOfTheSteeringLockMultiplyAndAllGo) {
+    const std::string before = Describe();
+    const float lock = WheelAt(0).maxSteeringAngle;
+    truck.inputController->throttle = 0.5f;
+    for (const Id id : {Id::LockedWheel, Id::Wheel, Id::AxleBend, Id::TireOff, Id::TireDeflate}) Fail(id, 0, 0);
+    EXPECT_FLOAT_EQ(WheelAt(0).maxSteeringAngle, lock * 0.4f * 0.5f);
+    Run(2);
+    damage.ResetFailures();
+    EXPECT_EQ(Describe(), before);
+}
+
+TEST_F(FailuresTest, ATruckThatGoesTakesItsDebrisAlong) {
+    FailAll(0);
+    Run(0.5);
+    Destroy(&truck.GetObject());
+    Run(0.1);
+    EXPECT_EQ(Find::All<Body>().size(), 0u);
+}
+
+TEST_F(FailuresTest, ALateComerRebuildsThemFromTheListAndNonsenseChangesNothing) {
+    FailAll(3);
+    const auto list = damage.GetLatchedFailures();
+    DamageController& other = *NewTruck({30, 0, 0}).damageController;
+    for (int kind = 0; kind < 256; kind++)
+        if (kind >= kFailureKinds || kFailureKindTable[kind].points > 2 || Id(kind) == Id::Driveshaft ||
+            Id(kind) == Id::AxleOff)
+            for (const int param : {12, 0xFFFF, -1}) other.ApplyFailure(Id(kind), param);
+    EXPECT_TRUE(other.GetLatchedFailures().empty());
+
+    for (int twice = 0; twice < 2; twice++) other.ApplyLatchedFailures(list);
+    const auto rebuilt = other.GetLatchedFailures();
+    for (const TruckFailure& failure : rebuilt)
+        EXPECT_TRUE(std::ranges::any_of(
+            list, [&](const auto& known) { return known.id == failure.id && known.param == failure.param; }));
+    EXPECT_EQ(rebuilt.size(), list.size());
+}
+
+TEST_F(FailuresTest, WhatCannotBeSentIsAppliedHere) {
+    bool connected = true;
+    damage.OnFailure = [&](Id, int) { return connected; };
+    Fail(Id::Engine, 0, 1);
+    EXPECT_TRUE(damage.GetLatchedFailures().empty());
+    connected = false;
+    Fail(Id::Engine, 0, 2);
+    EXPECT_EQ(truck.drivetrain->damagePowerScale, 0);
+}
+
+TEST_F(FailuresTest, ADamagedRackPullsToItsSideByItself) {
+    Fail(Id::SteeringRack, 0, 1);
+    Fail(Id::SteeringRack, 1, 1);
+    truck.inputController->throttle = 0.5f;
+    Run(4);
+    EXPECT_LT(truck.GetTransform().Position().x, -1);
+}
+
+TEST_F(FailuresTest, AShudderNeitherGivesDriveBackNorSavesTheOtherShaft) {
+    const Drivetrain& drive = *truck.drivetrain;
+    Fail(Id::Driveshaft, 0, 0);
+    while (!drive.driveFrontCut()) Frame();
+    Fail(Id::Driveshaft, 1, 1);
+    EXPECT_TRUE(drive.driveRearCut());
+    EXPECT_EQ(drive.driveFrontScale, 1.6f);
+
+    Fail(Id::AxleOff, 0, 0);
+    for (int frame = 0; frame < 120; frame++) {
+        Frame();
+        ASSERT_TRUE(drive.driveFrontCut());
+    }
+}
+
+TEST_F(FailuresTest, TheSecondShaftThatSnapsStillLetsItCrawl) {
+    for (const int axle : {0, 1}) Fail(Id::Driveshaft, axle, 1);
+    EXPECT_FALSE(truck.drivetrain->driveRearCut());
+    EXPECT_EQ(truck.drivetrain->driveRearScale, 0.4f);
+}
+
+TEST_F(FailuresTest, AFlappingWheelTearsOffAndComesBack) {
+    const std::string before = Describe();
+    Fail(Id::LinkRod, 1, 3);
+    truck.inputController->throttle = 0.6f;
+    for (int second = 0; second < 31 && !WheelAt(1).broken; second++) Run(1);
+    EXPECT_TRUE(WheelAt(1).broken);
+    damage.ResetFailures();
+    Frame();
+    EXPECT_EQ(Describe(), before);
+}
+
+TEST_F(FailuresTest, HangingPartsFollowARespawn) {
+    Fail(Id::LinkRod, 0, 1);
+    Run(0.5);
+    truck.Respawn({200, 1, 0}, {}, false);
+    Run(0.5);
+    for (const Body* body : Find::All<Body>())
+        EXPECT_NEAR(body->GetTransform().Position().x, 200, 4) << body->GetObject().Name();
+}
+
+TEST_F(FailuresTest, OilPoolsUnderAStandingTruckAndTheOldestSplatsGo) {
+    const auto count = [](std::string_view name) {
+        return std::ranges::count_if(Find::All<MeshRenderer>(),
+                                     [&](const auto* each) { return each->GetObject().Name() == name; });
+    };
+    Fail(Id::OilLeak, 0, 1);
+    Run(3);
+    EXPECT_EQ(count("OilPool"), 1);
+    EXPECT_LT(damage.EngineOilFraction, 0.97f);
+    truck.inputController->throttle = 1;
+    Run(3);
+    EXPECT_GT(count("OilSplat"), 5);
+    damage.ResetFailures();
+    EXPECT_EQ(damage.EngineOilFraction, 1);
+    EXPECT_GE(count("OilPool"), 1);
+
+    for (int i = 0; i < OilDeposits::MaxDecals; i++) OilDeposits::SpawnSplat({.point = {}, .normal = Vec3::Up()}, 1);
+    Frame();
+    EXPECT_EQ(count("OilPool"), 0);
+    EXPECT_EQ(count("OilSplat"), OilDeposits::MaxDecals);
+}
+
+// The modules, fed by hand. The clock of hard driving has run long enough to let first stages through.
+class StrainTest : public FailuresTest {
+protected:
+    StrainTest() {
+        damage.failuresEnabled = true;
+        damage.failureProneness = 0;
+        truck.drivetrain->SetEnabled(false);
+        Rev(35, 0.96f, 180);
+        damage.failureProneness = 1000;  // as fragile as can be: 2.5
+        damage.OnFailure = [this](Id id, int param) {
+            raised = TruckFailure{uint8_t(id), param};
+            return true;
+        };
+    }
+    void Rev(double seconds, float share, float torque = 0) {
+        const Subscription steps = Loop::Add(Stage::Physics, 0, [&] { damage.DriveSample(share, torque); });
+        Run(seconds);
+    }
+
+    std::optional<TruckFailure> raised;
+};
+
+struct Blow {
+    Id id;
+    TruckImpact harmless, harmful;
+    int point;
+};
+class BlowTest : public StrainTest, public testing::WithParamInterface<Blow> {};
+
+TEST_P(BlowTest, OnlyTheRightKindBreaksIt) {
+    const auto strike = [&](TruckImpact impact) {
+        impact.point = truck.GetTransform().PointToWorld(impact.point);
+        damage.GetModule(GetParam().id)->OnImpact(impact);
+    };
+    strike(GetParam().harmless);
+    ASSERT_FALSE(raised);
+    damage.wheelDamage.fill(5);
+    for (int tries = 0; tries < 20 && !raised; tries++) strike(GetParam().harmful);
+    ASSERT_TRUE(raised);
+    EXPECT_EQ(Id(raised->id), GetParam().id);
+    EXPECT_EQ(TruckFailureParam::Point(raised->param), GetParam().point);
+}
+
+constexpr int kWall = 19, kGround = 10;
+TruckImpact Hit(float power, int corner, int layer = kGround, Vec3 point = {}, Vec3 normal = {}) {
+    TruckImpact impact;
+    impact.power = power, impact.wheelIndex = corner, impact.layer = layer, impact.point = point, impact.normal = normal;
+    impact.offAxisLoad = 0.5f;
+    return impact;
+}
+TruckImpact Strike(float power, int corner) {
+    TruckImpact impact = Hit(power, corner);
+    impact.axleStrike = true, impact.axleIndex = corner / 2;
+    return impact;
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Failures, BlowTest,
+    testing::Values(Blow{Id::Suspension, Hit(3, 2), Hit(12, 2), 2}, Blow{Id::LinkRod, Hit(0.2f, 3), Hit(0.6f, 3), 3},
+                    Blow{Id::LockedWheel, Hit(1.9f, 0), Hit(5, 1), 1}, Blow{Id::Engine, Hit(50, 0), Hit(10, -1), 0},
+                    Blow{Id::TireOff, Hit(1, 1), Hit(8, 1), 1}, Blow{Id::TireDeflate, Hit(2, 2), Hit(2, 2, kWall), 2},
+                    Blow{Id::OilLeak, Hit(20, -1, kGround, {}, Vec3::Right() + Vec3::Forward()),
+                         Hit(20, -1, kGround, {}, Vec3::Up()), 0},
+                    Blow{Id::AxleBend, Hit(9, 1), Strike(1, 1), 1}, Blow{Id::Differential, Hit(9, 3), Strike(3, 3), 3},
+                    Blow{Id::SteeringRack, Hit(9, 2, kWall), Hit(2, 1, kWall), 1},
+                    Blow{Id::ChassisTwist, Hit(10, -1, kWall, {0.3f, 0, 2}), Hit(10, -1, kWall, {-0.5f, 0, 2}), 1}),
+    [](const auto& info) { return std::to_string(int(info.param.id)); });
+
+TEST_F(StrainTest, TheLimiterIsHarmlessAtFirstAndThenCooksTheEngine) {
+    Rev(2.3, 1);
+    EXPECT_EQ(damage.engineHealth, 800);
+    Rev(5.2, 1);
+    EXPECT_NEAR(damage.engineHealth, 800 - 5 * 17.5f * 2.5f, 5);
+    Rev(1, 0.5f);
+    EXPECT_NEAR(damage.engineHealth, 800 - 5 * 17.5f * 2.5f + 40, 5);
+    EXPECT_TRUE(raised && Id(raised->id) == Id::Engine && raised->param == 0);
+}
+
+}  // namespace
+}  // namespace game
