@@ -1,4 +1,6 @@
 #include "game/ui/menus/main_menu.h"
+#include "engine/input/device.h"
+#include "engine/input/screen.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -78,6 +80,23 @@ TEST_F(MainMenuTest, QuickPagingLeavesThreeTrucksAndOneOnTheStage) {
     Mode().GotoNextTruck();
     Run(1);
     EXPECT_TRUE(last) << "the second one behind moves up";
+}
+
+TEST_F(MainMenuTest, AStrokeAcrossTheShowroomTurnsThePage) {
+    Click("OK");
+    const auto mouse = Mouse::Add("Test");
+    const auto stroke = [&](Vec2 way) {
+        const Vec2 from{float(Screen::Width()) * 0.6f, float(Screen::Height()) * 0.6f};
+        Run(0.4);
+        for (const float share : {0.f, 0.5f, 1.f}) mouse->Queue({.position = from + way * share, .buttons = {Key::MouseLeft}}), Run(0.05);
+        mouse->Queue({.position = from + way});
+        Run(0.05);
+        return Mode().GetSelectedTruckOID();
+    };
+    EXPECT_EQ(stroke({-200, 20}), 2);
+    EXPECT_EQ(stroke({-20, 0}), 2) << "too short";
+    EXPECT_EQ(stroke({-150, -200}), 2) << "downwards";
+    EXPECT_EQ(stroke({200, 0}), 1);
 }
 
 TEST_F(MainMenuTest, OpensWithoutItsShowroom) {
