@@ -88,7 +88,8 @@ TEST_F(MainMenuTest, AStrokeAcrossTheShowroomTurnsThePage) {
     const auto stroke = [&](Vec2 way) {
         const Vec2 from{float(Screen::Width()) * 0.6f, float(Screen::Height()) * 0.6f};
         Run(0.4);
-        for (const float share : {0.f, 0.5f, 1.f}) mouse->Queue({.position = from + way * share, .buttons = {Key::MouseLeft}}), Run(0.05);
+        for (const float share : {0.f, 0.5f, 1.f})
+            mouse->Queue({.position = from + way * share, .buttons = {Key::MouseLeft}}), Run(0.05);
         mouse->Queue({.position = from + way});
         Run(0.05);
         return Mode().GetSelectedTruckOID();
