@@ -64,7 +64,7 @@ Task<> TakePicture(Words words) {
     if (words.size() != 1) throw ArgumentError("Say the name of its file");
     const Path file = pictureFolder / words[0];
     const Image image = co_await Graphics::Capture();
-    Files::Replace(file, WritePng(image));
+    Files::Replace(file, file.extension() == ".jpg" ? WriteJpeg(image, 82) : WritePng(image));
 }
 
 // Loads take a while, so there is some time for it.

@@ -19,6 +19,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
 #include "game/data/records/database_assets.h"
+#include "game/driving/diagnostics/player_truck.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/levels/diagnostics/contact_sheet.h"
 #include "game/levels/objects/level.h"
@@ -142,6 +143,33 @@ Task<> DrawBest(Words) {
     co_return;
 }
 
+// photograph truck FILE RIGHT UP AHEAD DEGREES: from there, with such a field of view, at the best quality and without
+// displays. A .jpg or a .png
+Task<> Photograph(Words words) {
+    constexpr int kWidth = 1280, kHeight = 720;
+    if (words.size() != 5) throw ArgumentError("Say a file, a place beside the truck and a field of view");
+    const Transform& truck = PlayerTruck().GetTransform();
+    const Vec3 beside{std::stof(words[1]), std::stof(words[2]), std::stof(words[3])};
+    const Vec3 from = truck.Position() + Quat::Euler({0, truck.EulerAngles().y, 0}) * beside;
+    const Temporary large({.width = 2 * kWidth, .height = 2 * kHeight, .depthBits = 24}), small({.width = kWidth, .height = kHeight});
+    Camera& camera = SceneObject::Create("Photographer").Add<Camera>();
+    camera.GetTransform().SetPose(from, Quat::Look(truck.Position() + Vec3::Up() * 0.5f - from));
+    camera.SetMask(Layers::Instance().gameCameras);
+    camera.SetFieldOfView(std::stof(words[4]));
+    camera.SetTarget(&*large);
+
+    const Quality usual = Graphics::InUse(), chosen = Graphics::Settings();
+    Graphics::Limit(Graphics::Settings() = {});
+    co_await At(Stage::End);
+    Graphics::Limit(usual), Graphics::Settings() = chosen;
+    Destroy(&camera.GetObject());
+
+    Graphics::Copy(*large, &*small);
+    const DrawInto into(&*small);
+    const Image image = Graphics::Read({0, 0, kWidth, kHeight});
+    Files::Replace(words[0], words[0].ends_with(".jpg") ? WriteJpeg(image, 82) : WritePng(image));
+}
+
 double Milliseconds(clockid_t clock) {
     timespec now;
     clock_gettime(clock, &now);
@@ -174,7 +202,7 @@ Task<> ReportPicture(Words) {
 }
 
 const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, best{"draw best", &DrawBest},
-    report{"report picture", &ReportPicture};
+    photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
 
 }  // namespace
 }  // namespace game
