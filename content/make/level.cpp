@@ -297,7 +297,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 31,
+const engine::Maker level{".level", 32,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -131,6 +131,8 @@ std::string BuildRing(Site& site) {
         AddTowers(site, side, hasStand, built);
         if (side.number == 2 || (side.number == 3 && hasStand)) AddScreen(site, side, hasStand, built);
         site.scene += site.Drawn("Side" + std::to_string(side.number), std::move(built), kProps + "plain");
+        // Lamps hang under the roofs, which therefore throw no shadow. The last line is the renderer's.
+        if (theme.upperRows) site.scene.insert(site.scene.size() - 1, " shadowCastingMode=Off");
         spectators += site.Drawn("Spectators" + std::to_string(side.number), std::move(crowd), "crowd", 2);
     }
     return spectators;
