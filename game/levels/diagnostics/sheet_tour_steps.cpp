@@ -151,7 +151,8 @@ Task<> Photograph(Words words) {
     const Transform& truck = PlayerTruck().GetTransform();
     const Vec3 beside{std::stof(words[1]), std::stof(words[2]), std::stof(words[3])};
     const Vec3 from = truck.Position() + Quat::Euler({0, truck.EulerAngles().y, 0}) * beside;
-    const Temporary large({.width = 2 * kWidth, .height = 2 * kHeight, .depthBits = 24}), small({.width = kWidth, .height = kHeight});
+    const Temporary large({.width = 2 * kWidth, .height = 2 * kHeight, .depthBits = 24}),
+        small({.width = kWidth, .height = kHeight});
     Camera& camera = SceneObject::Create("Photographer").Add<Camera>();
     camera.GetTransform().SetPose(from, Quat::Look(truck.Position() + Vec3::Up() * 0.5f - from));
     camera.SetMask(Layers::Instance().gameCameras);
