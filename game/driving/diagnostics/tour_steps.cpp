@@ -13,6 +13,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "game/driving/diagnostics/player_truck.h"
+#include "game/driving/effects/exhaust.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -138,6 +139,11 @@ Task<> Scrape(std::vector<std::string> words) {
     co_return;
 }
 
+Task<> Backfire(std::vector<std::string>) {
+    for (const ExhaustFlame* pipe : PlayerTruck().GetAll<ExhaustFlame>(Where::Below)) pipe->FireVFX();
+    co_return;
+}
+
 // test drive level_09 78: another arena than that of scenes/drive, and another truck of the catalogue
 Task<> DriveElsewhere(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say an arena and the number of a truck");
@@ -159,7 +165,7 @@ Task<> Report(std::vector<std::string>) {
 
 const TourStep expect{"expect truck", &Expect}, expectFlight{"expect flight", &ExpectFlight}, place{"place truck", &Place},
     push{"push truck", &PushIt}, scrape{"scrape truck", &Scrape}, report{"report truck", &Report},
-    elsewhere{"test drive", &DriveElsewhere};
+    backfire{"backfire truck", &Backfire}, elsewhere{"test drive", &DriveElsewhere};
 
 }  // namespace
 }  // namespace game

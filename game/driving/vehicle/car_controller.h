@@ -133,7 +133,10 @@ public:
     InputAIStateMachine* AIStateController() const;  // nullptr: somebody else drives
     void ManualSlowUpdate();                         // for races to call every 0.25 s
     void GetSteeringValues(bool player);             // the player's follow his setting
+    void ChangeSteering(int steer);                  // a Steering
+    void SetColliderLayers(int layer);               // of the first collider of each axle
     void SetTractionControl(bool enabled);
+    void ToggleTractionControl() { SetTractionControl(!_tractionControlEnabled); }
     bool GetTractionControl() const { return _tractionControlEnabled; }
     void RebuildSuspensionJoints();  // after an axle was put back
     float TotalWeight() const;       // kg, with the wheels

@@ -33,7 +33,7 @@ void Drivetrain::Initialise(Body& rigidBody) {
     overdriveHoldTime = overdriveStretch = 0;
     maxRPM = 12 * maxPower;
     SetTransmission();
-    engineAngularVelo = 1.5f * minRPM * kRpmToSpeed;
+    StartEngine();
     FindNeutral();
     mengageSpeed = engageSpeed;
     maxPowerEngineTorque = CalcEngineTorqueInt(1, maxPowerRPM);
@@ -46,9 +46,11 @@ void Drivetrain::Initialise(Body& rigidBody) {
     clutch.maxPressure = clutchMaxTorque / (clutch.slidingFriction * clutch.area * clutch.radius);
     clutch.maxTorque = clutchMaxTorque;
     CalcIdleThrottle();
-    OpenClutch();
+    DisengageClutch();
     ok = true;
 }
+
+void Drivetrain::StartEngine() { engineAngularVelo = 1.5f * minRPM * kRpmToSpeed; }
 
 void Drivetrain::SetTransmission() {
     for (const Ref<Wheel>& wheel : wheels->allWheels) wheel->driveTorque = 0;
@@ -131,7 +133,7 @@ void Drivetrain::StretchTopSpeed(float seconds) {
 
 // ---- Clutch
 
-void Drivetrain::OpenClutch() {
+void Drivetrain::DisengageClutch() {
     clutchPosition = 0;
     if (allowClutch) clutch.clutch_position = 0;
 }
@@ -146,7 +148,7 @@ void Drivetrain::OperateClutch(float seconds) {
     const bool wanted = (rpm > engageRPM || engaging) && autoClutch && clutchPosition != 1;
     if (wanted && carcontroller->handbrake == 0 && ratio != 0 && !ChangingGear) EngageClutch(seconds);
     else engaging = false;
-    if (rpm <= disengageRPM && !engaging && autoClutch) OpenClutch();
+    if (rpm <= disengageRPM && !engaging && autoClutch) DisengageClutch();
 }
 
 void Drivetrain::EngageClutch(float seconds) {
@@ -202,7 +204,7 @@ void Drivetrain::Deliver(Wheel& wheel, float given, float inertia, float frictio
 
 // In neutral, or with the clutch open: engine and wheels turn on their own.
 void Drivetrain::RunFree(const Differential& differential, float seconds) {
-    if (autoClutch) OpenClutch();
+    if (autoClutch) DisengageClutch();
     ratio = 0;
     engineAngularVelo += (torque - frictionTorque) / engineInertia * seconds;
     for (const Ref<Wheel>& wheel : poweredWheels) {

@@ -89,6 +89,8 @@ public:
     void Shift(int gear);
     void ShiftUp();
     void ShiftDown();
+    void StartEngine();
+    void DisengageClutch();
     bool AllowClutch() const { return allowClutch; }
     void SetAllowClutch(bool);  // false: the player holds the clutch
 
@@ -99,10 +101,14 @@ public:
     float CalcEngineTorqueInt(float factor, float rpm) const;
     float CalcEngineFrictionTorque(float factor, float rpm) const;
     float CalcEnginePower(float rpm, bool total, float factor) const;
+    void CalcEnginePowerMax();  // takes the speed of the most net power for the rated one
 
-    // Another torque curve, from a text with lines "torque-curve=rpm,torque". False: nothing usable, the old one stays.
+    // Other torque curves, to compare with: a truck drives by none of them.
+    // From a text with lines "torque-curve=rpm,torque". False: nothing usable, the old one stays.
     bool LoadTorque(std::string_view text);
+    bool LoadTorque();  // from the content's file that is named as the truck: Big_One.ini
     float CalcEngineTorqueExt(float factor, float rpm) const;
+    float CalcEngineTorque_oo(float factor, float rpm) const;  // that of any engine, with this one's peak
 
     void OnPhysics() override;
 
@@ -122,7 +128,6 @@ private:
     void StretchTopSpeed(float seconds);
     void OperateClutch(float seconds);
     void EngageClutch(float seconds);
-    void OpenClutch();
     void FindEngineTorque();
     void AdjustClutchThreshold(float seconds);
     Differential AverageWheels();

@@ -3,7 +3,10 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
+#include <span>
 
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
 #include "game/driving/vehicle/drivetrain.h"
 
 using namespace engine;
@@ -42,6 +45,15 @@ void Drivetrain::CalcengineMaxTorque() {
     maxTorque = CalcEngineTorqueInt(1, maxTorqueRPM);
 }
 
+void Drivetrain::CalcEnginePowerMax() {
+    float best = maxPowerRPM;  // kept aside: the curve itself depends on it
+    for (float at = minRPM; at < maxRPM; at++) {
+        const float next = CalcEnginePower(at + 1, true, 1);
+        if (next > CalcEnginePower(at, true, 1)) best = at + 1, maxPowerNet = next;
+    }
+    maxPowerRPM = best;
+}
+
 // The least throttle that keeps the engine running.
 void Drivetrain::CalcIdleThrottle() {
     const float needed = CalcEngineFrictionTorque(powerMultiplier, minRPM),
@@ -49,6 +61,8 @@ void Drivetrain::CalcIdleThrottle() {
     idlethrottle = given > 0 ? std::min(std::ceil(needed / given * 10000) / 10000, 1.f) : 1;
     idlethrottleMinRPMDown = idlethrottle;
 }
+
+// ---- Other curves
 
 static std::optional<Vec2> ReadPoint(std::string_view text) {
     Vec2 point;
@@ -79,11 +93,30 @@ bool Drivetrain::LoadTorque(std::string_view text) {
     return true;
 }
 
-float Drivetrain::CalcEngineTorqueExt(float factor, float rpm) const {
-    const auto next = std::ranges::find_if(torqueRPMValues, [&](Vec2 point) { return point.x > rpm; });
-    if (next == torqueRPMValues.begin() || next == torqueRPMValues.end()) return 0;
+bool Drivetrain::LoadTorque() {
+    std::string file = std::string(Name()) + ".ini";
+    std::ranges::replace(file, ' ', '_');
+    Log::Info("Loader Script started " + file);
+    const auto bytes = Assets::Read(file);
+    if (bytes && LoadTorque(AsText(*bytes))) return true;
+    Log::Warning("Config file not found or wrong!", this);
+    return false;
+}
+
+// Straight from point to point, and 0 outside.
+static float Along(std::span<const Vec2> curve, float rpm) {
+    const auto next = std::ranges::find_if(curve, [&](Vec2 point) { return point.x > rpm; });
+    if (next == curve.begin() || next == curve.end()) return 0;
     const Vec2 before = next[-1];
-    return factor * Lerp(before.y, next->y, (rpm - before.x) / (next->x - before.x));
+    return Lerp(before.y, next->y, (rpm - before.x) / (next->x - before.x));
+}
+
+float Drivetrain::CalcEngineTorqueExt(float factor, float rpm) const { return factor * Along(torqueRPMValues, rpm); }
+
+float Drivetrain::CalcEngineTorque_oo(float factor, float rpm) const {
+    static constexpr Vec2 kShares[] = {{400, 0.45f}, {1500, 0.8f}, {4000, 1},     {5500, 1},
+                                       {7000, 0.9f}, {8000, 0.9f}, {9000, 0.75f}, {10000, 0.1f}};
+    return maxTorque * factor * Along(kShares, rpm);
 }
 
 }  // namespace game

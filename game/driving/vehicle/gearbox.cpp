@@ -24,7 +24,7 @@ void Drivetrain::ShiftDown() {
 }
 
 void Drivetrain::BeginShift(int target, bool atOnce) {
-    if (autoClutch) OpenClutch();
+    if (autoClutch) DisengageClutch();
     nextGear = target;
     if (target == neutral) {
         gear = target;

@@ -309,6 +309,13 @@ void CarController::GetSteeringValues(bool isPlayer) {
     steerReleaseTime = 0.14f * sensitivity + 0.15f;
 }
 
+void CarController::ChangeSteering(int steer) { drivetrain->steering = Steering(steer); }
+
+void CarController::SetColliderLayers(int layer) {
+    for (Body* axle : {front.Get(), back.Get()})
+        if (Collider* first = axle ? axle->Get<Collider>(Where::Below) : nullptr) first->GetObject().SetLayer(layer);
+}
+
 void CarController::SetTractionControl(bool enabled) {
     _tractionControlEnabled = enabled;
     for (const Ref<Wheel>& wheel : allWheels)

@@ -78,6 +78,17 @@ TEST_F(DrivetrainTest, AHeldClutchLetsTheEngineSwingBelowItsRatedSpeed) {
     EXPECT_LT(truck.veloKmh, 1);
 }
 
+TEST_F(DrivetrainTest, ATorqueTableIsTakenWholeOrNotAtAll) {
+    Drivetrain& train = *NewTruck().drivetrain;
+    ASSERT_TRUE(train.LoadTorque("[engine]\ntorque-curve=1000,100\nother=1\ntorque-curve=3000,300\ntorque-curve=4000,0"));
+    for (const char* wrong : {"torque-curve=1,2", "[engine]", "[engine]\ntorque-curve=5,6\ntorque-curve=7"})
+        EXPECT_FALSE(train.LoadTorque(wrong)) << wrong;
+    EXPECT_FALSE(train.LoadTorque()) << "there is no file";
+    EXPECT_EQ(train.maxRPM, 3000);
+    EXPECT_FLOAT_EQ(train.CalcEngineTorqueExt(2, 1500), 300);
+    EXPECT_EQ(train.CalcEngineTorqueExt(2, 999), 0);
+}
+
 TEST_F(DrivetrainTest, DragActsOnlyWhenAskedFor) {
     CarController& truck = NewTruck();
     truck.MoveTo({0, 100, 0}, {});
