@@ -21,7 +21,10 @@ using namespace engine;
 // Writes what happened below the plate, for the eye and for tours.
 class GalleryPage : public Behaviour {
 public:
-    void Say(std::string what) const { GetTransform().Root().Find("answer")->Get<canvas::Label>()->text = std::move(what); }
+    void Say(std::string what) const {
+        if (const Transform* answer = GetTransform().Root().Find("answer"))  // a page on its own has none
+            answer->Get<canvas::Label>()->text = std::move(what);
+    }
     void Tell(const Value& value) const { Say("Now " + value.Text()); }
 
     static void Describe(Type<GalleryPage>& t) {
