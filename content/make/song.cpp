@@ -95,13 +95,13 @@ MadeFiles MakeSong(const Node& song, std::string_view path) {
         whole.resize(first + part.size());
         for (std::size_t i = 0; i < part.size(); i++) whole[first + i] += part[i];
     }
-    LowPass unheard(20);
-    for (float& x : whole) x -= unheard(x);
+    LowPass unheard(20), soft(7000), softer(7000);  // cymbals of plain noise would hiss
+    for (float& x : whole) x = softer(soft(x - unheard(x)));
     Level(whole, kAverage, kPeak);
     return {{std::string(path) + ".wav", Wave(whole)}};
 }
 
-const engine::Maker song{".song", 2, MakeSong};
+const engine::Maker song{".song", 3, MakeSong};
 
 }  // namespace
 }  // namespace game::make

@@ -87,7 +87,7 @@ constexpr struct {
 } kKinds[] = {
     {"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
-const engine::Maker sound{".sound", 2, [](const Node& recipe, std::string_view path) -> MadeFiles {
+const engine::Maker sound{".sound", 3, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");
                               const Node& line = recipe.children.front();
                               for (const auto& [word, read] : kKinds) {

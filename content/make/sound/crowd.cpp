@@ -95,6 +95,10 @@ Samples Play(const Crowd& crowd) {
         }
     }
     if (crowd.cheers) Cheer(sound, crowd);
+    // The air takes the edge off what has come so far. Twice round, so that a loop has no seam.
+    LowPass air(2400), moreAir(3200);
+    for (const float x : sound) moreAir(air(x));
+    for (float& x : sound) x = moreAir(air(x));
     return sound;
 }
 
