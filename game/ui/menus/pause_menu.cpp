@@ -14,6 +14,7 @@
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/legacy_language.h"
 #include "game/shell/player_actions.h"
+#include "game/ui/post_run/post_run_screen.h"
 #include "game/ui/settings/option_menu.h"
 
 using namespace engine;
@@ -170,7 +171,7 @@ void UIPause::OnLateUpdate() {
 }
 
 void UIPauser::OnLateUpdate() {
-    if (UXMLDialog::TopModal()) return;  // the keys are that one's
+    if (UXMLDialog::TopModal() || PostRunScreen::IsShowing()) return;  // the latter hides for a photo
     if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
         Input::Consume(Key::Escape);  // or the menu would resume
         UIPause::SetPaused(true);
