@@ -7,13 +7,11 @@ using namespace engine;
 namespace game::Generator {
 
 static constexpr std::string_view kHome = "Game";
-// Seconds. Each run parks eleven other trucks of 10 MB: a player who restarts often must not pile them up.
-static constexpr double kUnseenFor = 1;
 
 Task<Scene> Levels::Create(std::string name, std::string modeType) {
     for (const Scene scene : Scenes::All())
         if (scene.Name() != kHome && scene.IsLoaded()) co_await Scenes::Unload(scene);
-    co_await Assets::DropUnused(kUnseenFor);
+    co_await Assets::DropUnused(0);  // also what was just seen: each run parks eleven other trucks, of 10 MB each
 
     const bool free = modeType == "GameModeFreestyle" || modeType == "GameModePractice";
     const std::string variant = name + (free ? "_freestyle" : "_drag");
