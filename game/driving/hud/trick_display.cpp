@@ -117,7 +117,6 @@ void UITrick::RollTotal() {
 }
 
 void UITrick::EndScore() {
-    ForceUpdate();
     for (const auto& label : {multiplier, multiplierX, scoreOvertime, stat, statType, trick})
         label->GetObject().SetActive(false);
     flame->GetObject().SetActive(false);
@@ -127,6 +126,8 @@ void UITrick::EndScore() {
     Show(scoreCurrentAnimated, false);
     scoreCurrentAnimated->GetObject().SetActive(false);
     scoreCurrent->GetObject().SetActive(false);
+    if (trickMachine()) totalScoreCounter = currentTotal = Banked();  // or a photo would catch it rolling
+    ForceUpdate();
     scoreTotal->GetObject().SetActive(true);
     Show(scoreTotal);
     scoreCurrent->GetTransform().SetLocalPosition(scoreCurrentOriginalPosition);
