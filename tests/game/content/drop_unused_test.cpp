@@ -2,6 +2,7 @@
 #include "engine/assets/file_kind.h"
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
+#include "engine/render/light.h"
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
@@ -13,7 +14,7 @@ namespace {
 
 class DropUnusedTest : public EngineTest {
 protected:
-    DropUnusedTest() : EngineTest({.content = {"content"}, .size = {320, 180}}) {}
+    DropUnusedTest() : EngineTest({.content = {"content"}, .firstScene = false, .size = {320, 180}}) {}
 
     static Task<> Take(Image* into) { *into = co_await Graphics::Capture(); }
     static Image Picture() {
@@ -28,6 +29,7 @@ protected:
 TEST_F(DropUnusedTest, ChangesNoPicture) {
     const Task<Scene> load = Scenes::Load("scenes/yard", LoadMode::Replace);
     for (int frame = 0; frame < 100 && !load.Done(); frame++) Frame();
+    Lighting::SetSkyMaterial(nullptr);  // its clouds drift
     const Image before = Picture();
 
     SceneObject &left = *Find::ByName("/Left"), &right = *Find::ByName("/Right");
