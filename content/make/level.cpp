@@ -155,9 +155,16 @@ private:
         return "  in " + object + " at=" + Text(On(at, above)) + " turn=" + Text(Vec3{0, turn, 0}) + "\n";
     }
 
+    // A truck that was just bought has 1.9. Opponents begin below that, and have their full power from the 16th arena on.
+    float OpponentPower() const {
+        const int number = std::atoi(path_.substr(path_.rfind('_') + 1).c_str());
+        return engine::Lerp(1.6f, 3.4f, std::min(float(number - 1) / 15, 1.f));
+    }
+
     void WritePlaces() {
         const Vec2 half = terrain_.Inside();
-        site_.scene += "use Assets/Scenes/Levels/level as=" + LastName(path_) + "\n  Level raceTrack=/Track\n";
+        site_.scene += "use Assets/Scenes/Levels/level as=" + LastName(path_) + "\n  Level raceTrack=/Track powerMultiplier=" +
+                       Text(OpponentPower()) + "\n";
         const Lane::Place start = lane_.At(Lane::kStart);
         for (const char* race : {"Drag", "SideBySide"})
             for (const float side : {-1.f, 1.f}) {
@@ -185,6 +192,8 @@ private:
         camera("CameraPose", half * Vec2{-0.82f, -0.8f}, 9, {});
         camera("IntroStart/1", half * Vec2{-0.8f, 0.7f}, 12, {});
         camera("IntroStart/2", start.at + start.forward * 26 + start.Right() * 13, 2.5f, start.at);
+        camera("IntroStart/3", half * Vec2{-0.3f, -0.85f}, 6, {});
+        camera("IntroStart/4", start.at + start.forward * 14 - start.Right() * 9, 2, start.at);
         camera("IntroEnd/1", half * Vec2{0.3f, 0.85f}, 6, {});
         camera("IntroEnd/2", start.at + start.forward * 14 + start.Right() * 9, 2, start.at);
         camera("IntroEnd/3", half * Vec2{0.8f, -0.8f}, 10, {});
@@ -228,6 +237,9 @@ private:
             text += "  use " + kProps + (last ? "finish" : "gate") +
                     " as=" + (last ? "Finish" : "Split" + std::to_string(i + 1)) + " at=" + Text(On(gate.at, -0.1f)) +
                     " turn=" + Text(Vec3{0, Heading(gate.forward), 0}) + " layer=Scenery\n";
+            if (!last && kind == "_sidebyside")
+                text += "  use " + kProps + "split_lights as=Lights" + std::to_string(i + 1) + " at=" + Text(On(gate.at)) +
+                        " turn=" + Text(Vec3{0, Heading(gate.forward), 0}) + "\n";
         }
         text += "  object Vehicles tag=vehicles\n";
         Add(site_.files, name + ".scene", text);
@@ -297,7 +309,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 32,
+const engine::Maker level{".level", 33,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -8,6 +8,7 @@ namespace game::Database {
 void Save();         // the profile, and a copy of the store for the cloud
 void SaveProfile();  // failures are logged
 
+inline constexpr int MultiplierCash = 2;  // of the career's prizes
 void EarnCash(int value, std::string_view source);
 void SpendCash(int value, std::string_view itemID, std::string_view itemCategory, std::string_view itemName);
 

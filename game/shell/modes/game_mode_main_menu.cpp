@@ -13,6 +13,7 @@
 #include "game/shell/modes/showroom.h"
 #include "game/shell/player_actions.h"
 #include "game/shell/sound_manager.h"
+#include "game/ui/menus/championship_select.h"
 #include "game/ui/menus/jukebox.h"
 #include "game/ui/menus/level_backdrop.h"
 #include "game/ui/menus/level_select.h"
@@ -81,6 +82,7 @@ Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) 
     isOpen = false;
     liveriesChanged.End();
     if (singlePlayerMenu) DestroyNow(&singlePlayerMenu->GetObject());
+    if (championshipMenu) championshipMenu->Close();
     if (showroom) showroom->Close();
     Generator::UI::ClearAllFromType(typeName);
     co_await SingleEventLevelController::AllGone();  // the next mode may want the same arena
@@ -109,6 +111,7 @@ void GameModeMainMenu::OnKeyDowns() {
     if (state == State::Truck) AskExit();
     else if (state == State::Play) MenuButton("play_back");
     else if (state == State::OrbitCamera) MenuButton("camera_back");
+    else if (state == State::Championship) MenuButton("championshipBack");
     else if (state == State::Level && singlePlayerMenu) singlePlayerMenu->EventBack();
 }
 

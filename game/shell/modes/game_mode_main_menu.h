@@ -10,6 +10,7 @@
 
 namespace game {
 
+class ChampionshipSelectMenu;
 class MainMenu;
 class Showroom;
 class SinglePlayerLevelSelectMenu;
@@ -67,6 +68,9 @@ private:
     void EventBack();
     const LevelAsset& SelectedLevel() const;
     bool AllowLevelSelection() const;
+    void Championship();
+    void CloseChampionships();
+    void SelectChampionship(int);
 
     // main_menu_buying.cpp
     void RefreshBuyBack();
@@ -84,6 +88,7 @@ private:
     engine::Ref<Showroom> showroom;
     engine::Ref<MainMenu> menu;
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu;
+    engine::Ref<ChampionshipSelectMenu> championshipMenu;
     engine::Subscription liveriesChanged;
 };
 

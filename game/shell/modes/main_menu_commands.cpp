@@ -3,13 +3,17 @@
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
+#include "game/data/store/championships.h"
+#include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/career/championship/game_mode_championship.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 #include "game/shell/sound_manager.h"
+#include "game/ui/menus/championship_select.h"
 #include "game/ui/menus/level_select.h"
 #include "game/ui/menus/main_menu.h"
 #include "game/ui/menus/mode_toggle_config.h"
@@ -42,6 +46,8 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 
     {"PlayButton", [](Mode& mode) { mode.Enter(State::Play); }},
     {"play_back", [](Mode& mode) { mode.Enter(State::Truck); }},
+    {"championshipButton", [](Mode& mode) { mode.Championship(); }},
+    {"championshipBack", [](Mode& mode) { mode.CloseChampionships(); }},
     {"singleplayerButton", [](Mode& mode) { mode.SinglePlayer(); }},
     {"event_back", [](Mode& mode) { mode.EventBack(); }},
     {"event_freestyle_button",
@@ -71,7 +77,6 @@ static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] =
     {"EditorButton", "LEVEL EDITOR"},
     {"Profile", "PROFILE"},
     {"Social Button", "FRIENDS"},
-    {"championshipButton", "CHAMPIONSHIP"},
     {"multiplayerButton", "MULTIPLAYER"},
     {"communityLevelButton", "COMMUNITY LEVELS"},
     {"communityChampionshipButton", "LEAGUES"},
@@ -123,6 +128,46 @@ bool GameModeMainMenu::AllowLevelSelection() const {
     Generator::UI::Confirm([] {}, "Level Locked",
                            "Unlock this level by finishing 1st in the previous level during drag or freestyle.", "OK");
     return false;
+}
+
+// ---- Championships
+
+void GameModeMainMenu::Championship() {
+    if (championshipMenu || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
+    Enter(State::Championship);
+    championshipMenu = &ChampionshipSelectMenu::Open(
+        Database::profile->championship, [this](int number) { SelectChampionship(number); }, [this] { MenuButton("championshipBack"); });
+}
+
+void GameModeMainMenu::CloseChampionships() {
+    if (championshipMenu) championshipMenu->Close();
+    championshipMenu = nullptr;
+    Enter(State::Play);
+}
+
+static void ResumeChampionship(ChampionshipResults run, bool resume) {
+    const ChampionshipInfo& championship = *Database::Championship(run.championship);
+    if (resume && run.truck > 0) Database::profile->truck = run.truck;
+    if (!resume) {
+        run.finished = DateTime::Now();
+        Database::StoreObject(run);
+    }
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeChampionship>(championship, resume ? std::optional(run) : std::nullopt));
+}
+
+void GameModeMainMenu::SelectChampionship(int number) {
+    SoundManager::Play("TAP");
+    CloseChampionships();
+    const auto run = Database::FindUnfinishedChampionship(number);
+    if (!run) return GameModeMachine::Instance()->SetMode(std::make_shared<GameModeChampionship>(*Database::Championship(number), run));
+    if (run->truck <= 0 || run->truck == Database::profile->truck) return ResumeChampionship(*run, true);
+    if (!Database::Truck(run->truck)) return ResumeChampionship(*run, false);
+
+    static constexpr char kText[] =
+        "The current championship was entered using a different truck, you can continue using the old truck or start over "
+        "with your selected truck.";
+    DialogUtil::ShowConfirmationDialog({kText, kText}, [run] { ResumeChampionship(*run, true); }, {"CONTINUE", "CONTINUE"},
+                                       {"START OVER", "START OVER"}, [run] { ResumeChampionship(*run, false); });
 }
 
 }  // namespace game

@@ -2,11 +2,13 @@
 //     own truck 7                      the player has it, and has chosen it
 //     own cash 500000                  he has exactly so much
 //     own level 3                      it is open
+//     own events 15                    so many more events of his run in the first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     expect cash 15000 20000          he has at least the first amount, and at most the second
 #include <algorithm>
 
 #include "engine/core/tour.h"
+#include "game/data/store/championships.h"
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
@@ -43,6 +45,14 @@ Task<> Started() {
     return Until([] { return GameModeMachine::Instance() && GameModeMachine::Loaded && !GameModeMachine::Loading; });
 }
 
+void WinEvents(int count) {
+    ChampionshipResults run = Database::FindUnfinishedChampionship(1).value();
+    std::vector<int> positions;
+    for (const ChampionshipEntrant& entrant : Database::FindChampionshipEntrants(run.OID))
+        positions.insert(entrant.isPlayer ? positions.begin() : positions.end(), entrant.truck);
+    while (count-- > 0) Database::AddChampionshipResults(run, positions);
+}
+
 Task<> Own(Words words) {
     if (words.size() != 2) throw ArgumentError("Say truck, cash or level, and a number");
     co_await Started();
@@ -52,6 +62,7 @@ Task<> Own(Words words) {
         Database::profile->truck = number;
     } else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
     else if (words[0] == "level") Database::SetUnlockedLevel(number);
+    else if (words[0] == "events") WinEvents(number);
     else throw ArgumentError("Nobody can own " + words[0]);
     Database::SaveProfile();
 }

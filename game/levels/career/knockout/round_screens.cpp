@@ -22,14 +22,16 @@ namespace game {
 // ---- Qualifying
 
 static constexpr int kQualifiers = 8;
+static constexpr float kNoTime = 60;  // seconds: what a run gets that was not finished
 
 static void FillRow(const UIEndDragQualify& screen, UIEndDragListItem& row, const DragResult& result, int place,
                     float best) {
     row.position->Set(std::to_string(place));
     row.displayName->Set(Database::Truck(result.truck)->displayName);
-    row.seconds->Set(TimeHelperS::SSmmmDot(result.Total()));
+    if (result.Total() < kNoTime) row.seconds->Set(TimeHelperS::SSmmmDot(result.Total()));
+    else Translate(*row.seconds, "DNF");
     row.over->Set("+" + TimeHelperS::SmmmDot(result.Total() - best));
-    row.over->Hide(place == 1);
+    row.over->Hide(place == 1 || result.Total() >= kNoTime);
 
     const bool out = place > kQualifiers;
     if (!out) SetMaterial(*row.over, (place == 1 ? screen.green : screen.red).Get());
@@ -42,7 +44,7 @@ void ShowQualifyingTable(UIEndDragQualify& screen, const Fixture& fixture, int p
     screen.SetVisibility(true);
     std::vector<DragResult> order = fixture.dragResults;
     auto player = std::ranges::find(order, playerTruck, &DragResult::truck);
-    if (player->Total() >= 60) player = std::rotate(player, player + 1, order.end());
+    if (player->Total() >= kNoTime) player = std::rotate(player, player + 1, order.end());
 
     const int rows = int(screen.dragItem.size()), index = int(player - order.begin());
     const int first = std::clamp(index - 2, 0, int(order.size()) - rows);

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "game/data/records/championship.h"
+#include "game/shell/game_mode_base.h"
+
+namespace engine {
+class RenderTexture;
+}
+
+namespace game {
+
+class UIChampionshipProgress;
+
+// Between the events of a championship: the standings and what comes next, or in the end the trophies and the prize. The
+// events write into the stored run, and the garage leads back here.
+class GameModeChampionship final : public GameModeBase {
+public:
+    // Without a run that can be resumed it stores a new one, against eleven trucks drawn by lot.
+    GameModeChampionship(const GameEntities::ChampionshipInfo&, std::optional<GameEntities::ChampionshipResults> saved);
+
+    bool HasInterstitial() const override { return false; }
+    bool IsGameplayMode() const override { return true; }
+    void Session() override { sessionVisit++; }
+    engine::Task<> Open(GameModeMachine&) override;
+    void ManualUpdate(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+private:
+    engine::Task<> ShowProgress();
+    void ShowSummary();
+    void ShowTrophies();
+    void RaceDelegate();
+    void BackDelegate();
+
+    const GameEntities::ChampionshipInfo& championship;
+    const std::vector<GameEntities::EventInfo> events;
+    GameEntities::ChampionshipResults results;
+    const std::vector<GameEntities::ChampionshipEntrant> entrants;  // most points first
+
+    engine::Ref<UIChampionshipProgress> progress;
+    engine::Ref<engine::RenderTexture> picture;
+    std::vector<engine::Subscription> buttons;
+};
+
+}  // namespace game

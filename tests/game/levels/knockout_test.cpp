@@ -1,0 +1,106 @@
+#include <algorithm>
+
+#include "game/data/records/database_assets.h"
+#include "game/data/store/levels.h"
+#include "game/levels/career/knockout/heat_result.h"
+#include "game/levels/career/knockout/invented_runs.h"
+#include "tests/game/data/database_fixture.h"
+
+namespace game {
+
+class Knockout : public DatabaseTest {
+protected:
+    static constexpr int kPlayer = 3;
+
+    static Fixture Twelve() {
+        std::vector<Fixture::Entrant> entrants;
+        for (int truck = 1; truck <= 12; truck++) entrants.push_back({truck, truck == kPlayer});
+        return Fixture(entrants, 1, 0, true);
+    }
+    // One round, in which the lower number is the faster truck.
+    static void Race(Fixture& fixture, float each = 1, bool finished = true) {
+        const auto run = [&](Fixture::Entrant entrant) {
+            return Fixture::Run{entrant, {5, 5, each * float(entrant.truck)}, 100 * entrant.truck, 0, finished};
+        };
+        while (const auto pair = fixture.GetPair()) {
+            EXPECT_FALSE(pair->two.humanControlled);
+            if (fixture.SetPair(run(pair->one), run(pair->two)) != Fixture::FixtureEvent::NextPair) return;
+        }
+    }
+    static std::vector<int> Queue(const Fixture& fixture) {
+        std::vector<int> trucks;
+        for (const Fixture::Entrant& entrant : fixture.RoundEntrants()) trucks.push_back(entrant.truck);
+        return trucks;
+    }
+};
+
+TEST_F(Knockout, TheFastestMeetTheSlowestAndEverybodyGetsAPlace) {
+    Fixture fixture = Twelve();
+    Race(fixture);
+    EXPECT_EQ(Queue(fixture), (std::vector{1, 8, 2, 7, 3, 6, 4, 5}));
+    Race(fixture);
+    Race(fixture);
+    EXPECT_EQ(Queue(fixture), (std::vector{1, 3}));
+    Race(fixture);
+    EXPECT_EQ(fixture.results.positions, (std::vector{1, 3, 2, 4, 5, 6, 7, 8, 9, 10, 11, 12}));
+    EXPECT_FALSE(fixture.GetPair());
+    EXPECT_EQ(fixture.fastestDrag, 1);
+    EXPECT_EQ(fixture.biggestScore, 12);
+    EXPECT_EQ(Database::FindBestDragResult(1)->Total(), 13);
+}
+
+TEST_F(Knockout, WhoGoesOnAfterATieIsRankedAsTheWinner) {
+    Fixture fixture = Twelve();
+    Race(fixture);
+    for (int round = 0; round < 3; round++) Race(fixture, 0);
+    EXPECT_EQ(fixture.results.positions[0], Queue(fixture).at(0));
+    std::vector<int> placed = fixture.results.positions;
+    std::ranges::sort(placed);
+    EXPECT_EQ(std::ranges::adjacent_find(placed), placed.end());
+}
+
+TEST_F(Knockout, ARunThatWasGivenUpIsNobodysBestTime) {
+    Fixture fixture = Twelve();
+    Race(fixture, 1, false);
+    EXPECT_FALSE(Database::FindBestDragResult(1));
+    EXPECT_FALSE(fixture.FindBestResult(kPlayer));
+}
+
+TEST_F(Knockout, OpponentsGrowWithThePlayerWithinLimits) {
+    for (int race = 0; race < 30; race++) DragDifficulty::Win(1), DragDifficulty::Loss(2);
+    EXPECT_EQ(DragDifficulty::Get(1), 1.5f);
+    EXPECT_EQ(DragDifficulty::Get(2), 0.7f);
+    EXPECT_EQ(DragDifficulty::Get(3), 1);
+}
+
+TEST(HeatResults, SayWhoHasWonAndByHowMuch) {
+    using enum HeatResult::Outcome;
+    LevelAsset level;
+    level.allowedTime = 30;
+    level.minSplit.fill(3.31f);
+    constexpr HeatFacts::Lane twelve{{4, 4, 4}, true}, onItsWay{{4, 0, 0}};
+    const struct {
+        const char* what;
+        HeatFacts facts;
+        bool won;
+        HeatResult::Outcome player, competitor;
+        float competitorTotal;
+    } cases[] = {
+        {"both finish", {twelve, {{4, 4, 4.5f}, true}}, true, Timed, Timed, 12.5f},
+        {"a tie is the opponent's", {twelve, twelve}, false, Timed, Timed, 11.9f},
+        {"he was waited for", {twelve, onItsWay, false, {4, 4, 4}}, true, Timed, Timed, 17},
+        {"he would take too long", {twelve, onItsWay, false, {4, 20, 20}}, true, Timed, DNF, 30},
+        {"nobody arrives", {onItsWay, onItsWay, false, {4, 20, 20}}, false, DNF, DNF, 30},
+        {"given up", {twelve, onItsWay, true, {9, 5, 5}}, false, Forfeit, Timed, 14},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.what);
+        const HeatResult result(row.facts, level);
+        EXPECT_EQ(result.Won(), row.won);
+        EXPECT_EQ(result.player.outcome, row.player);
+        EXPECT_EQ(result.competitor.outcome, row.competitor);
+        EXPECT_FLOAT_EQ(result.competitor.total, row.competitorTotal);
+    }
+}
+
+}  // namespace game
