@@ -78,6 +78,9 @@ Task<> GameModeChampionship::Open(GameModeMachine& machine) {
     Database::Save();
 }
 
+// Not sooner, or the press that has led here would count again.
+void GameModeChampionship::Loaded(GameModeMachine&) { (results.IsFinished() ? progress->endScreen : progress->race)->Select(); }
+
 Task<> GameModeChampionship::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     buttons.clear();
     Destroy(picture.Get());
@@ -106,7 +109,6 @@ Task<> GameModeChampionship::ShowProgress() {
     buttons.push_back(progress->mechanicalFailures->changed.Add([](bool on) { MechanicalFailures::SetEnabled(Championship, on); }));
     buttons.push_back(progress->race->clicked.Add([this] { RaceDelegate(); }));
     buttons.push_back(progress->back->clicked.Add([this] { BackDelegate(); }));
-    progress->race->Select();
 }
 
 void GameModeChampionship::RaceDelegate() {
@@ -146,7 +148,6 @@ void GameModeChampionship::ShowSummary() {
     progress->winnings->SetCash(prize, Database::MultiplierCash);
 
     buttons.push_back(progress->endScreen->clicked.Add([this] { BackDelegate(); }));
-    progress->endScreen->Select();
 }
 
 // Drag events fill the first half of the places, all others the second.

@@ -26,6 +26,7 @@ public:
     bool IsGameplayMode() const override { return true; }
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
+    void Loaded(GameModeMachine&) override;
     void ManualUpdate(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
