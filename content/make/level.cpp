@@ -163,8 +163,8 @@ private:
 
     void WritePlaces() {
         const Vec2 half = terrain_.Inside();
-        site_.scene += "use Assets/Scenes/Levels/level as=" + LastName(path_) + "\n  Level raceTrack=/Track powerMultiplier=" +
-                       Text(OpponentPower()) + "\n";
+        site_.scene += "use Assets/Scenes/Levels/level as=" + LastName(path_) +
+                       "\n  Level raceTrack=/Track powerMultiplier=" + Text(OpponentPower()) + "\n";
         const Lane::Place start = lane_.At(Lane::kStart);
         for (const char* race : {"Drag", "SideBySide"})
             for (const float side : {-1.f, 1.f}) {

@@ -22,9 +22,9 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
+#include "game/levels/career/championship/game_mode_championship.h"
 #include "game/levels/career/player_truck.h"
 #include "game/qa/core/snagwire.h"
-#include "game/levels/career/championship/game_mode_championship.h"
 #include "game/shell/factory/cameras.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
@@ -192,7 +192,8 @@ void GameModeGarage::ExitGarage() {
     GameModeMachine& machine = *GameModeMachine::Instance();
     const ChampionshipInfo* const championship = ChampionshipInfo::Current;
     if (!championship) return machine.SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
-    machine.SetMode(std::make_shared<GameModeChampionship>(*championship, Database::FindUnfinishedChampionship(championship->OID)));
+    machine.SetMode(
+        std::make_shared<GameModeChampionship>(*championship, Database::FindUnfinishedChampionship(championship->OID)));
 }
 
 void GameModeGarage::OpenPaintDesigner() const {

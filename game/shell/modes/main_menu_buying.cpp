@@ -4,8 +4,8 @@
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/data/store/upgrades.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/career/knockout/game_mode_knockout.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/modes/game_mode_main_menu.h"
@@ -83,12 +83,14 @@ void GameModeMainMenu::FirstPurchaseShowMenu() {
 void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     static constexpr const char* kLock = "first_event";
     ui::sprite::Kit::Lock(kLock);
-    const LanguageKey text("first_event", "Entering your first event! Drive fast, stay steady, and reach the finish line first!");
-    const LanguageKey keys("first_event_keys", "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.");
-    const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 5});
+    const LanguageKey text("first_event",
+                           "Entering your first event! Drive fast, stay steady, and reach the finish line first!");
+    const LanguageKey keys("first_event_keys",
+                           "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.");
+    const DialogUtil::Spinner spinner =
+        DialogUtil::ShowSpinner(keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 5});
     spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
-    GameModeMachine::Instance()->SetMode(
-        std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).OID, false, false));
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).OID, false, false));
     spinner->Dispose();
 }
 

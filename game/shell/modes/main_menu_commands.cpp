@@ -136,7 +136,8 @@ void GameModeMainMenu::Championship() {
     if (championshipMenu || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
     Enter(State::Championship);
     championshipMenu = &ChampionshipSelectMenu::Open(
-        Database::profile->championship, [this](int number) { SelectChampionship(number); }, [this] { MenuButton("championshipBack"); });
+        Database::profile->championship, [this](int number) { SelectChampionship(number); },
+        [this] { MenuButton("championshipBack"); });
 }
 
 void GameModeMainMenu::CloseChampionships() {
@@ -152,22 +153,26 @@ static void ResumeChampionship(ChampionshipResults run, bool resume) {
         run.finished = DateTime::Now();
         Database::StoreObject(run);
     }
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeChampionship>(championship, resume ? std::optional(run) : std::nullopt));
+    GameModeMachine::Instance()->SetMode(
+        std::make_shared<GameModeChampionship>(championship, resume ? std::optional(run) : std::nullopt));
 }
 
 void GameModeMainMenu::SelectChampionship(int number) {
     SoundManager::Play("TAP");
     CloseChampionships();
     const auto run = Database::FindUnfinishedChampionship(number);
-    if (!run) return GameModeMachine::Instance()->SetMode(std::make_shared<GameModeChampionship>(*Database::Championship(number), run));
+    if (!run)
+        return GameModeMachine::Instance()->SetMode(
+            std::make_shared<GameModeChampionship>(*Database::Championship(number), run));
     if (run->truck <= 0 || run->truck == Database::profile->truck) return ResumeChampionship(*run, true);
     if (!Database::Truck(run->truck)) return ResumeChampionship(*run, false);
 
     static constexpr char kText[] =
         "The current championship was entered using a different truck, you can continue using the old truck or start over "
         "with your selected truck.";
-    DialogUtil::ShowConfirmationDialog({kText, kText}, [run] { ResumeChampionship(*run, true); }, {"CONTINUE", "CONTINUE"},
-                                       {"START OVER", "START OVER"}, [run] { ResumeChampionship(*run, false); });
+    DialogUtil::ShowConfirmationDialog(
+        {kText, kText}, [run] { ResumeChampionship(*run, true); }, {"CONTINUE", "CONTINUE"}, {"START OVER", "START OVER"},
+        [run] { ResumeChampionship(*run, false); });
 }
 
 }  // namespace game

@@ -7,18 +7,19 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/markup.h"
 #include "game/data/store/championships.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr std::pair<const char*, const char*> NameKeys[] = {
-    {"east_coast_championship", "East Coast Championship"}, {"west_coast_championship", "West Coast Championship"},
-    {"central_championship", "Central Championship"},       {"winter_championship", "Winter Championship"},
-    {"stadium_championship", "Stadium Championship"}};
+static constexpr std::pair<const char*, const char*> NameKeys[] = {{"east_coast_championship", "East Coast Championship"},
+                                                                   {"west_coast_championship", "West Coast Championship"},
+                                                                   {"central_championship", "Central Championship"},
+                                                                   {"winter_championship", "Winter Championship"},
+                                                                   {"stadium_championship", "Stadium Championship"}};
 static constexpr int kCount = int(std::size(NameKeys));
 
 static std::string ThemeClass(int position) { return fmt::format("champ-{}", position + 1); }
@@ -27,7 +28,8 @@ static std::string NameOf(int position) {
     return Language::GetTranslation({NameKeys[position].first, NameKeys[position].second});
 }
 
-ChampionshipSelectMenu& ChampionshipSelectMenu::Open(int championship, std::function<void(int)> onStart, std::function<void()> onBack) {
+ChampionshipSelectMenu& ChampionshipSelectMenu::Open(int championship, std::function<void(int)> onStart,
+                                                     std::function<void()> onBack) {
     auto& menu = Spawn<ChampionshipSelectMenu>();
     menu._onStart = std::move(onStart);
     menu._onBack = std::move(onBack);
@@ -54,7 +56,8 @@ void ChampionshipSelectMenu::AddRow(doc::Element& rail, int position) {
     const std::vector<int> trophies = Database::GetChampionshipProgress(position + 1).events;
     row->Class(ThemeClass(position));
     WriteText(*row, "row-name", NameOf(position));
-    WriteText(*row, "row-count", fmt::format("{}/{}", std::ssize(trophies) - std::ranges::count(trophies, 0), trophies.size()));
+    WriteText(*row, "row-count",
+              fmt::format("{}/{}", std::ssize(trophies) - std::ranges::count(trophies, 0), trophies.size()));
     WireClickable(row, [this, position] {
         SoundManager::Play("TAP");
         Select(position);
@@ -107,7 +110,8 @@ void ChampionshipSelectMenu::Select(int position) {
     const std::vector<EventInfo> events = Database::Events(oid);
     const std::vector<int> trophies = Database::GetChampionshipProgress(oid).events;
     WriteText(hero, "hero-name", NameOf(position));
-    WriteText(hero, "hero-events", Language::GetTranslation(LanguageKey("event_count", "{0} EVENTS").With(int(events.size()))));
+    WriteText(hero, "hero-events",
+              Language::GetTranslation(LanguageKey("event_count", "{0} EVENTS").With(int(events.size()))));
     WriteText(hero, "hero-prize", Translated("PRIZE:") + " " + CashText(Database::Championship(oid)->positionEarnings[0]));
     for (int trophy = 1; const char* medal : {"medal-bronze", "medal-silver", "medal-gold"})
         WriteText(hero, medal, std::to_string(std::ranges::count(trophies, trophy++)));
@@ -115,6 +119,8 @@ void ChampionshipSelectMenu::Select(int position) {
     ShowEvents(hero, events, trophies);
 }
 
-void ChampionshipSelectMenu::Describe(Type<ChampionshipSelectMenu>& t) { t.Name("ChampionshipSelectMenu").Base<UXMLDialog>(); }
+void ChampionshipSelectMenu::Describe(Type<ChampionshipSelectMenu>& t) {
+    t.Name("ChampionshipSelectMenu").Base<UXMLDialog>();
+}
 
 }  // namespace game

@@ -70,7 +70,8 @@ GameModeChampionship::GameModeChampionship(const ChampionshipInfo& championship,
 
 Task<> GameModeChampionship::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
-    progress = Generator::UI::CreateImmediate("ui_championship_new", typeName, "ui_championship_new").Get<UIChampionshipProgress>();
+    progress =
+        Generator::UI::CreateImmediate("ui_championship_new", typeName, "ui_championship_new").Get<UIChampionshipProgress>();
     if (results.nextEvent < std::ssize(events)) co_await ShowProgress();
     else ShowSummary();
     Database::StoreObject(results);
@@ -79,7 +80,9 @@ Task<> GameModeChampionship::Open(GameModeMachine& machine) {
 }
 
 // Not sooner, or the press that has led here would count again.
-void GameModeChampionship::Loaded(GameModeMachine&) { (results.IsFinished() ? progress->endScreen : progress->race)->Select(); }
+void GameModeChampionship::Loaded(GameModeMachine&) {
+    (results.IsFinished() ? progress->endScreen : progress->race)->Select();
+}
 
 Task<> GameModeChampionship::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     buttons.clear();
@@ -99,14 +102,16 @@ Task<> GameModeChampionship::ShowProgress() {
     progress->progressLadder->UpdateLadder(entrants, kEntrants);
     progress->eventProgress->text = fmt::format("{}/{}", results.nextEvent + 1, events.size());
     progress->eventName->text = Language::GetTranslation(LanguageKey::FromData(level.levelName));
-    progress->eventType->text = Language::GetTranslation(LanguageKey::FromData(next.type == EventInfoType::Drag ? "DRAG" : "FREESTYLE"));
+    progress->eventType->text =
+        Language::GetTranslation(LanguageKey::FromData(next.type == EventInfoType::Drag ? "DRAG" : "FREESTYLE"));
     progress->event1stPlace->text = CashText(Prize(level, 1));
     picture = co_await LevelRenderTexture::Create(level.prefab);
     progress->eventDisplay->texture = picture.Get();
 
     using enum MechanicalFailureScope;
     progress->mechanicalFailures->SetQuietly(MechanicalFailures::Enabled(Championship));
-    buttons.push_back(progress->mechanicalFailures->changed.Add([](bool on) { MechanicalFailures::SetEnabled(Championship, on); }));
+    buttons.push_back(
+        progress->mechanicalFailures->changed.Add([](bool on) { MechanicalFailures::SetEnabled(Championship, on); }));
     buttons.push_back(progress->race->clicked.Add([this] { RaceDelegate(); }));
     buttons.push_back(progress->back->clicked.Add([this] { BackDelegate(); }));
 }
@@ -140,8 +145,8 @@ void GameModeChampionship::ShowSummary() {
     ShowTrophies();
 
     const auto place = std::ranges::find(entrants, true, &ChampionshipEntrant::isPlayer) - entrants.begin();
-    progress->position->text =
-        Language::GetTranslation(LanguageKey("championship_position_ordinal", "{0} POSITION").With(ToLocalizedOrdinal(int(place) + 1)));
+    progress->position->text = Language::GetTranslation(
+        LanguageKey("championship_position_ordinal", "{0} POSITION").With(ToLocalizedOrdinal(int(place) + 1)));
     const int prize = championship.positionEarnings[std::min(std::size_t(place), championship.positionEarnings.size() - 1)];
     results.finished = DateTime::Now();
     Database::EarnCash(prize * Database::MultiplierCash, "championship");
