@@ -1,6 +1,7 @@
 // From the first frame to the first mode.
 #include "engine/core/log.h"
-#include "game/OnlineServices/Parse/parse_util.h"
+#include "game/OnlineServices/Parse/account.h"
+#include "game/OnlineServices/Parse/connection.h"
 #include "game/data/store/database.h"
 #include "game/data/store/settings.h"
 #include "game/framework/localization/language.h"
@@ -20,14 +21,14 @@ namespace {
 std::shared_ptr<GameModeBase> FirstMode() { return std::make_shared<GameModeMainMenu>(Database::profile->truck); }
 
 void SyncAnalyticsUserId() {
-    const auto user = ParseUser::CurrentUser;
-    if (!user || user->ObjectId.empty()) return;
-    FirebaseAnalyticsUtility::SetUserId(user->ObjectId);
-    Snagwire::SetUserId(user->ObjectId);
-    Snagwire::SetContext("user_id", user->ObjectId);
-    if (user->Username.empty()) return;
-    Snagwire::SetContext("user_name", user->Username);
-    Snagwire::SetAccount("parse", user->Username, user->Email);
+    const auto user = ParseAccountAPI::User();
+    if (!user || user->Id().empty()) return;
+    FirebaseAnalyticsUtility::SetUserId(user->Id());
+    Snagwire::SetUserId(user->Id());
+    Snagwire::SetContext("user_id", user->Id());
+    if (user->Name().empty()) return;
+    Snagwire::SetContext("user_name", user->Name());
+    Snagwire::SetAccount("parse", user->Name(), user->Email());
 }
 
 void ApplySavedLanguage() {
@@ -59,8 +60,8 @@ Task<> GameModeMachine::StartGame() {
 Task<> GameModeMachine::StartServices() {
     try {
         loggedIn = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
-        SyncAnalyticsUserId();
         co_await ParseUtil::InitializeParse();
+        SyncAnalyticsUserId();
     } catch (...) {
         Log::Exception(std::current_exception());
     }

@@ -36,6 +36,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
     serverURL: url,
     publicServerURL: url,
     filesAdapter: new FileSystemAdapter(),
+    cloud: path.join(__dirname, 'cloud', 'main.js'),
     maxUploadSize: '64mb',
     allowClientClassCreation: true,  // there is no schema yet
     silent: true,                    // its log would hold passwords and tokens

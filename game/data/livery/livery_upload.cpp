@@ -6,7 +6,8 @@
 #include <set>
 
 #include "engine/core/log.h"
-#include "game/OnlineServices/Parse/parse_util.h"
+#include "game/OnlineServices/Parse/account.h"
+#include "game/OnlineServices/Parse/cloud_functions.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/store/database.h"
@@ -32,12 +33,6 @@ private:
     int truck_;
 };
 
-std::string IdIn(const ParseUtil::Map& answer) {
-    const auto id = answer.find("objectId");
-    const auto* text = id == answer.end() ? nullptr : id->second.As<std::string>();
-    return text ? *text : std::string();
-}
-
 // The server has the truck in this row now, and with `hasReward` also how it was customised.
 void Link(LiveryUnlocked livery, const std::string& row, bool hasReward) {
     const bool isNew = !row.empty() && row != livery.userLiveryTruckId;
@@ -57,8 +52,8 @@ void Link(LiveryUnlocked livery, const std::string& row, bool hasReward) {
 
 Task<> UploadLiveryCoreAsync(int truckOID) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);
-    if (!ParseUser::CurrentUser || !livery) co_return;
-    ParseUtil::Map parameters{
+    if (!ParseAccountAPI::User() || !livery) co_return;
+    Parse::Map parameters{
         {"userLiveryTruckId", livery->userLiveryTruckId},
         {"templateOID", livery->templateOID},
         {"zoZizizaEventId", livery->eventObjectId},
@@ -66,15 +61,16 @@ Task<> UploadLiveryCoreAsync(int truckOID) {
     };
     const auto reward = GetTruckReward(truckOID);
     const bool hasReward = reward && !reward->data.empty();
-    if (hasReward) parameters["rewardBlobBase64"] = ToBase64(reward->data);
+    if (hasReward) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
 
-    const auto answer = co_await ParseUtil::CallCloudFunc("UploadUserLiveryTruck_v2", std::move(parameters), 60);
+    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("UploadUserLiveryTruck_v2", std::move(parameters), {},
+                                                                      {}, {.timeout = 60});
     if (!answer.Success()) {
         Log::Warning(
             fmt::format("[Database] The upload of painted truck {} failed: {}", truckOID, ParseUtil::WhyFailed(answer)));
         co_return;
     }
-    if (const auto current = GetLiveryUnlockedRecord(truckOID)) Link(*current, IdIn(answer.Value()), hasReward);
+    if (const auto current = GetLiveryUnlockedRecord(truckOID)) Link(*current, answer.Value()["objectId"].Text(), hasReward);
 }
 
 }  // namespace

@@ -6,45 +6,34 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
-#include "engine/types/convert.h"
-#include "engine/types/type.h"
-#include "game/OnlineServices/Parse/parse_util.h"
+#include "game/OnlineServices/Parse/account.h"
+#include "game/OnlineServices/Parse/cloud_functions.h"
 
 using namespace engine;
 
 namespace game::GameConfig {
 namespace {
 
-using Map = ParseUtil::Map;
+using Parse::Data;
+using Parse::Map;
 
 constexpr double CACHE_DURATION = 3600, kTimeout = 5;  // seconds
 
 struct State {
     std::optional<Map> _config, _features;
-    std::vector<Value> _merchItems;
+    std::vector<Data> _merchItems;
     std::optional<double> _lastFetch;  // real time
     int account = 0;                   // counts logins and logouts
     Subscription login, logout;
 } state;
 
 // What the answer leaves out stays as it is.
-template <class T, class To> void Take(const Map& answer, const char* key, To& to) {
-    const auto found = answer.find(key);
-    if (found == answer.end()) return;
-    const T* const value = found->second.As<T>();
-    to = value ? To(*value) : To();
+void Take(const Map& answer, const char* key, std::optional<Map>& to) {
+    if (answer.Has(key)) to = answer[key].To<Map>();
 }
 
-const Value* Find(const std::optional<Map>& map, const std::string& key) {
-    if (!map) return nullptr;
-    const auto found = map->find(key);
-    return found == map->end() ? nullptr : &found->second;
-}
-
-template <class T> std::optional<T> As(const Value& value) {
-    if (value.IsNone()) return T{};
-    const std::optional<Value> converted = Convert(value, RecordOf<T>());
-    return converted ? std::optional(*converted->As<T>()) : std::nullopt;
+const Data* Find(const std::optional<Map>& map, const std::string& key) {
+    return map && map->Has(key) ? &(*map)[key] : nullptr;
 }
 
 void OnAccountChanged() {
@@ -66,46 +55,45 @@ const StartupHook hook{Startup::BeforeFirstScene, &RegisterAccountHooks};
 Task<bool> Initialize() {
     if (state._lastFetch && Time::Real() - *state._lastFetch < CACHE_DURATION) co_return true;
     const int account = state.account;
-    const Response<Map> answer = co_await ParseUtil::CallCloudFunc("GetGameConfig_v2", {}, kTimeout);
+    const Response<Map> answer =
+        co_await ParseUtil::CallCloudFunc<Map>("GetGameConfig_v2", {}, {}, {}, {.timeout = kTimeout});
     if (account != state.account) co_return true;  // it is meant for somebody else, and the next one is on its way
     if (!answer.Success()) {
         Log::Warning("[GameConfig] GetGameConfig failed: " + ParseUtil::WhyFailed(answer));
         co_return true;
     }
-    std::optional<bool> success;
-    Take<bool>(answer.Value(), "success", success);
-    if (success != true) co_return false;
+    if (!answer.Value()["success"].Bool()) co_return false;
 
-    Take<Map>(answer.Value(), "config", state._config);
-    Take<Map>(answer.Value(), "features", state._features);
-    Take<std::vector<Value>>(answer.Value(), "merchItems", state._merchItems);
+    Take(answer.Value(), "config", state._config);
+    Take(answer.Value(), "features", state._features);
+    if (answer.Value().Has("merchItems")) state._merchItems = answer.Value()["merchItems"].List();
     state._lastFetch = Time::Real();
     OnFeaturesChanged.Raise();
     co_return true;
 }
 
 int GetInt(const std::string& key, int defaultValue) {
-    const Value* const value = Find(state._config, key);
+    const Data* const value = Find(state._config, key);
     if (!value) return defaultValue;
-    if (const auto number = As<int>(*value)) return *number;
+    if (const auto number = Conversion::ConvertTo<int>(*value)) return *number;
     Log::Warning(fmt::format("Config key '{}' exists but cannot be converted to int. Using default: {}", key, defaultValue));
     return defaultValue;
 }
 
 std::string GetString(const std::string& key, std::string_view defaultValue) {
-    const Value* const value = Find(state._config, key);
-    return value && !value->IsNone() ? value->Text() : std::string(defaultValue);
+    const Data* const value = Find(state._config, key);
+    return value && *value ? Conversion::TextOf(*value) : std::string(defaultValue);
 }
 
 bool IsFeatureEnabled(const std::string& key, bool fallback) {
-    const Value* const value = Find(state._features, key);
+    const Data* const value = Find(state._features, key);
     if (!value) return fallback;
-    if (const auto enabled = As<bool>(*value)) return *enabled;
+    if (const auto enabled = Conversion::ConvertTo<bool>(*value)) return *enabled;
     Log::Warning(fmt::format("Feature '{}' returned a non-boolean value. Using fallback: {}", key, fallback));
     return fallback;
 }
 
 bool FeaturesLoaded() { return state._features.has_value(); }
-const std::vector<Value>& MerchItems() { return state._merchItems; }
+const std::vector<Data>& MerchItems() { return state._merchItems; }
 
 }  // namespace game::GameConfig

@@ -6,7 +6,7 @@
 
 #include "engine/core/event.h"
 #include "engine/core/task.h"
-#include "engine/types/value.h"
+#include "engine/net/parse/data.h"
 
 // Values and switches that the backend may change without a new build. Whoever reads one says what holds without it. They
 // are fetched anew when the player signs in or out.
@@ -19,7 +19,7 @@ int GetInt(const std::string& key, int defaultValue);
 std::string GetString(const std::string& key, std::string_view defaultValue);
 bool IsFeatureEnabled(const std::string& key, bool fallback);
 bool FeaturesLoaded();
-const std::vector<engine::Value>& MerchItems();  // as they came
+const std::vector<engine::Parse::Data>& MerchItems();  // as they came
 
 inline constinit engine::Event<> OnFeaturesChanged;
 

@@ -10,6 +10,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/sprite/kit.h"
+#include "game/OnlineServices/Parse/panels/login_menu.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
@@ -60,7 +61,7 @@ void MenuKeys::Ignore() {
     nextStep = kInfinity;
 }
 
-bool ScreenIsFree() { return !UXMLDialog::TopModal() && !ui::sprite::Kit::Blocked(); }
+bool ScreenIsFree() { return !UXMLDialog::TopModal() && !LoginMenu::IsOpen() && !ui::sprite::Kit::Blocked(); }
 
 int Swipe() {
     const float least = float(Screen::Height()) / 8;

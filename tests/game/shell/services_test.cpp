@@ -2,13 +2,13 @@
 
 #include "engine/core/log.h"
 #include "engine/types/type.h"
-#include "game/OnlineServices/Parse/parse_util.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/shell/services/cloud_save_utility.h"
 #include "game/shell/services/game_config.h"
 #include "game/shell/services/krb_analytics.h"
 #include "game/shell/services/remote_config.h"
 #include "tests/engine_test.h"
+#include "tests/game/online/cloud_stand_in.h"
 #include "tests/game/shell/test_adverts.h"
 
 using namespace engine;
@@ -17,9 +17,8 @@ namespace game {
 
 class ServicesTest : public EngineTest {
 protected:
-    using Map = ParseUtil::Map;
+    using Map = Parse::Map;
     ~ServicesTest() override {
-        ParseUtil::CallCloudFunc = &ParseUtil::FailOffline;
         FirebaseRemoteConfigUtility::interstitialAdvertInterval = 60;
         FirebaseRemoteConfigUtility::interstitialExtendOnRewarded = true;
     }
@@ -35,10 +34,10 @@ protected:
 
     // Each call waits for the test's answer.
     void PlayBackend() {
-        ParseUtil::CallCloudFunc = [this](std::string, Map, double) {
+        CloudStandIn::Install([this](std::string, Map) {
             return
                 [](Promise<Map> answer) static -> Task<Response<Map>> { co_return co_await answer; }(calls.emplace_back());
-        };
+        });
     }
     void Answer(std::size_t call, Map answer) {
         calls.at(call).TrySet(std::move(answer));

@@ -4,8 +4,11 @@
 #include <ranges>
 
 #include "engine/core/log.h"
+#include "engine/net/parse/codes.h"
 #include "engine/net/parse/fault.h"
+#include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/trim.h"
 
 // Failures, told to the player once.
 using namespace engine;
@@ -14,27 +17,6 @@ namespace game {
 namespace {
 
 constexpr const char* kDisplayedMarker = "vyrgames_dialog_displayed_for_exception";
-
-std::string MessageOf(const std::exception_ptr& exception) {
-    try {
-        std::rethrow_exception(exception);
-    } catch (const std::exception& error) {
-        return error.what();
-    } catch (...) {
-        return "unknown";
-    }
-}
-std::string TypeNameOf(const std::exception_ptr& exception) {
-    try {
-        std::rethrow_exception(exception);
-    } catch (const Error& error) {
-        return error.TypeName();
-    } catch (const std::exception& error) {
-        return engine::TypeNameOf(error);
-    } catch (...) {
-        return "unknown";
-    }
-}
 
 // Only the engine's errors carry data; nothing can be kept with others.
 template <class F> void WithError(const std::exception_ptr& exception, F call) {
@@ -54,25 +36,7 @@ void Mark(const std::exception_ptr& exception) {
     WithError(exception, [](Error& error) { error.Data()[kDisplayedMarker] = "true"; });
 }
 
-// With all its reasons, the innermost first.
-void Collect(const std::exception_ptr& exception, std::vector<std::exception_ptr>& all) {
-    WithError(exception, [&](Error& error) {
-        for (const std::exception_ptr& inner : error.Inner()) Collect(inner, all);
-    });
-    all.push_back(exception);
-}
-std::vector<std::exception_ptr> ChainOf(const std::exception_ptr& exception) {
-    std::vector<std::exception_ptr> all;
-    Collect(exception, all);
-    return all;
-}
-
-std::string_view Trimmed(std::string_view text) {
-    constexpr std::string_view kBlanks = " \t\r\n";
-    const std::size_t first = text.find_first_not_of(kBlanks);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) - first + 1);
-}
-std::string_view FirstLine(std::string_view text) { return Trimmed(text.substr(0, text.find_first_of("\r\n"))); }
+std::string_view FirstLine(std::string_view text) { return Trim(text.substr(0, text.find_first_of("\r\n"))); }
 
 // "void game::Garage::Save(int)" is about Save.
 std::string_view MemberOf(std::string_view signature) {
@@ -80,26 +44,12 @@ std::string_view MemberOf(std::string_view signature) {
     return signature.substr(signature.find_last_of(": ") + 1);
 }
 
-std::string_view NameOfCode(int code) {
-    struct Known {
-        int code;
-        std::string_view name;
-    };
-    constexpr Known kKnown[] = {{1, "InternalServerError"},
-                                {100, "ConnectionFailed"},
-                                {101, "ObjectNotFound"},
-                                {124, "Timeout"},
-                                {209, "InvalidSessionToken"}};
-    const auto* found = std::ranges::find(kKnown, code, &Known::code);
-    return found == std::end(kKnown) ? "OtherCause" : found->name;
-}
-
 // What the backend said counts more than what was made of it on the way.
 std::string Summary(const std::exception_ptr& exception) {
     for (const std::exception_ptr& each : std::views::reverse(ChainOf(exception))) try {
             std::rethrow_exception(each);
         } catch (const Parse::Fault& fault) {
-            return fmt::format("ParseException {0} ({1}): {2}", NameOfCode(fault.Code()), fault.Code(),
+            return fmt::format("ParseException {0} ({1}): {2}", Parse::Code::NameOf(fault.Code()), fault.Code(),
                                FirstLine(fault.what()));
         } catch (...) {
         }
@@ -127,14 +77,14 @@ Report Write(const LanguageKey& message, const std::exception_ptr& exception, st
     CallStack stack;
     WithError(exception, [&](const Error& error) { stack = error.Stack(); });
     const LogEntry full{LogKind::Exception, summary, stack, {}, exception};
-    report.body += fmt::format("\n\n{}", Trimmed(full.Text()));
+    report.body += fmt::format("\n\n{}", Trim(full.Text()));
     return report;
 }
 
 }  // namespace
 
 void DialogUtil::ShowErrorDialog(std::string_view message) {
-    if (!message.empty()) ShowInfoDialog(LanguageKey::FromData(Trimmed(message)));
+    if (!message.empty()) ShowInfoDialog(LanguageKey::FromData(Trim(message)));
 }
 
 void DialogUtil::ShowErrorDialog(const std::exception_ptr& exception, ExceptionMessageOption option) {
@@ -173,7 +123,7 @@ void DialogUtil::ShowReportableError(const LanguageKey& message, const std::exce
 void DialogUtil::ShowReportableError(const std::exception_ptr& exception, std::string_view details, Where where) {
     if (!exception) throw NullArgument("exception");
     const std::string message = MessageOf(exception);
-    ShowReportableError(LanguageKey::FromData(Trimmed(message)), exception, details, {}, where);
+    ShowReportableError(LanguageKey::FromData(Trim(message)), exception, details, {}, where);
 }
 
 }  // namespace game

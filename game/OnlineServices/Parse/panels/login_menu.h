@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "game/framework/ui/canvas_names.h"
+
+namespace game {
+
+// The frame around the account's panels; ParseAccountAPI::OpenLoginMenu makes one.
+class LoginMenu final : public engine::Behaviour {
+public:
+    engine::Ref<engine::SceneObject> m_deleteTab;  // only for somebody who is signed in
+    engine::Ref<canvas::Selectable> m_first;       // gets the keys
+
+    static bool IsOpen();  // then what lies beneath must leave the keys alone
+
+    void Close();
+    void SignOutAndClose();
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = -1001;  // before the dialogs beneath it
+    static void Describe(engine::Type<LoginMenu>&);
+};
+
+}  // namespace game

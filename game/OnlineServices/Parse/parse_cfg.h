@@ -1,0 +1,74 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/path.h"
+#include "game/framework/assets/asset_key.h"
+#include "game/framework/core/config.h"
+
+namespace game {
+
+// One backend. Its id and key never go into the log.
+struct ParseConfigurationParams {
+    std::string displayName, id, key, url;
+    std::string floorIsLavaGroupId;  // the league of that mode
+    std::string leagueStandingsUrl;
+
+    static void Describe(engine::Type<ParseConfigurationParams>&);
+};
+
+// Runs before the connection starts; the place to set overrides.
+class BeforeParseInitializeProcess : public engine::DataAsset {
+public:
+    virtual void Execute() = 0;
+
+    static void Describe(engine::Type<BeforeParseInitializeProcess>&);
+};
+
+// Which backend the game talks to. A program without this asset has none.
+class ParseCfg final : public Config {
+public:
+    enum class ConfigurationOption { Default, ForceDevelopment, ForceProduction };
+    static constexpr ConfigurationOption DefaultParseConfiguration = ConfigurationOption::Default;
+
+    std::string m_localCachePath;
+    ParseConfigurationParams m_productionConfiguration, m_developmentConfiguration;
+    ConfigurationOption m_forcedConfiguration = DefaultParseConfiguration;
+    ParseConfigurationParams m_unitTestConfiguration;
+    std::string m_unitTestUsername, m_unitTestPassword;
+    std::vector<engine::Ref<BeforeParseInitializeProcess>> m_beforeInitProcesses;
+    std::string m_loginMenuAsset;
+
+    // Production with the overrides, in every build, unless development is forced.
+    static ParseConfigurationParams GetConfigurationParams();
+    static bool IsUsingProductionConfiguration();
+
+    // They count for the connection only until it has started. Nothing clears one.
+    static void SetRuntimeOverrideID(std::optional<std::string>);
+    static void SetRuntimeOverrideKey(std::optional<std::string>);
+    static void SetRuntimeOverrideUrl(std::optional<std::string>);
+
+    static ConfigurationOption ForcedConfiguration();
+    static std::vector<engine::Ref<BeforeParseInitializeProcess>> BeforeInitProcesses();
+    static std::string BuildBranch();
+    static bool BuildBranchIsMain();
+    struct UserInterface {
+        static AssetKey LoginMenuAsset();
+    };
+
+    // For tools.
+    static ParseConfigurationParams GetUnitTestConfigurationParams();
+    static std::string UnitTestUsername();
+    static std::string UnitTestPassword();
+    static engine::Path LocalCachePath();
+    static bool DevelopmentConfigurationAvailable();
+    static bool BuildDefaultsToDevelopmentConfiguration();
+
+    static void Describe(engine::Type<ParseCfg>&);
+};
+void Describe(engine::Type<ParseCfg::ConfigurationOption>&);
+
+}  // namespace game

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/core/date_time.h"
+#include "engine/net/parse/command.h"
+
+namespace game {
+
+// What tells a cached answer from others.
+struct CachedParseCommand {
+    std::string uri;  // of a cloud function it ends in "functions/" and the name
+    std::string method;
+    engine::Parse::Map data;  // the parameters
+};
+
+// Answers, by the whole request that got them: so that of one session never serves another. In memory only.
+class CachedHttpRequests {
+public:
+    const engine::Bytes* TryGet(const engine::WebRequest&, engine::DateTime now);  // good until the next call
+    void Add(engine::WebRequest, const engine::Parse::Command&, engine::Bytes answer, engine::DateTime expires);
+    void Remove(const std::function<bool(const CachedParseCommand&)>&);
+    std::size_t Count() const { return entries_.size(); }
+
+    // Answers expire together, at the next multiple of so many whole minutes since midnight UTC.
+    static engine::DateTime ExpiryOf(engine::DateTime now, int cacheSeconds);
+
+private:
+    struct CachedHttpRequest {
+        engine::WebRequest request;
+        CachedParseCommand command;
+        engine::Bytes data;
+        engine::DateTime expires;
+    };
+    std::vector<CachedHttpRequest> entries_;  // few: each look-up sweeps out what has expired
+};
+
+}  // namespace game

@@ -1,0 +1,102 @@
+const {randomInt} = require('node:crypto');
+const {MASTER, signedIn, text} = require('./checks');
+
+const DAY = 24 * 3600 * 1000;
+const GRACE = 7 * DAY;  // from the mark to the deletion
+const CODE_LIFE = 15 * 60 * 1000, CODE_PAUSE = 60 * 1000, CODE_TRIES = 5;
+const SERVERS_OWN = ['isAdmin', 'isAlpha', 'unclaimedSocialPoints', 'claimedSocialPoints', 'hasClaimedJoinGroupReward',
+  'hasClaimedRateAppReward', 'facebookFriendsClaimed', 'deletionMarkedAt', 'deletionExtendedTo', 'loginName', 'loginEmail'];
+
+// Users may write their own record, but must not make themselves administrators. The keys in small letters let them log in
+// without minding the case.
+Parse.Cloud.beforeSave(Parse.User, ({object, master}) => {
+  if (!master && object.dirtyKeys().some(key => SERVERS_OWN.includes(key.split('.')[0]))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
+  if (object.get('username')) object.set('loginName', object.get('username').toLowerCase());
+  if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
+});
+
+// Addresses come first: a name that looks like another's address must not get that one's codes.
+async function findUser(emailOrUsername) {
+  const by = field => new Parse.Query(Parse.User).equalTo(field, emailOrUsername.toLowerCase()).first(MASTER);
+  return await by('loginEmail') ?? await by('loginName');
+}
+
+function wrongLogin() {
+  return new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Invalid username/password.');
+}
+
+Parse.Cloud.define('LogInAsyncCaseInsensitive', async request => {
+  const user = await findUser(text(request, 'emailOrUsername'));
+  if (!user) throw wrongLogin();
+  const session = await Parse.User.logIn(user.get('username'), text(request, 'password'), {installationId: request.installationId});
+  return session.getSessionToken();
+});
+
+Parse.Cloud.define('ValidateAndUpdateUserVersion', async request => {
+  const user = signedIn(request);
+  user.set('currentVersion', Number(request.params.currentVersion) || 0);
+  user.set('utcOffsetMinutes', Number(request.params.utcOffsetMinutes) || 0);
+  if (user.get('deletionMarkedAt')) user.set('deletionExtendedTo', new Date(Date.now() + GRACE));
+  return user.save(null, MASTER);
+});
+
+Parse.Cloud.define('ChangeUsername', async request => {
+  const username = text(request, 'username');
+  if ([...username].length < 3 || [...username].length > 20) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'A username has 3 to 20 characters.');
+  await signedIn(request).save({username}, MASTER);
+  return {username};
+});
+
+Parse.Cloud.define('MarkUserForDeletion', async request => {
+  const user = signedIn(request);
+  if ((await findUser(text(request, 'emailOrUsername')))?.id !== user.id) throw wrongLogin();
+  await Parse.User.verifyPassword(user.get('username'), text(request, 'password'));
+  await user.save({deletionMarkedAt: new Date()}, MASTER);
+  return true;
+});
+
+// ---- A new password
+
+const resetCodes = new Map();  // by the user's id
+
+// It answers the same whether there is such a user or not. A new code brings new tries, so there is one a minute at most.
+Parse.Cloud.define('RequestPasswordResetCode', async request => {
+  const user = await findUser(text(request, 'emailOrUsername'));
+  if (!user || Date.now() < resetCodes.get(user.id)?.made + CODE_PAUSE) return true;
+  const code = String(randomInt(1e6)).padStart(6, '0');
+  resetCodes.set(user.id, {code, made: Date.now(), tries: 0});
+  console.log('reset-code', JSON.stringify(user.get('email')), code);  // in the place of a mail
+  return true;
+});
+
+Parse.Cloud.define('ResetPasswordWithCode', async request => {
+  const user = await findUser(text(request, 'emailOrUsername'));
+  const sent = resetCodes.get(user?.id);
+  if (!sent || ++sent.tries > CODE_TRIES || Date.now() > sent.made + CODE_LIFE || sent.code !== text(request, 'code'))
+    throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
+  resetCodes.delete(user.id);
+  await user.save({password: text(request, 'newPassword')}, MASTER);
+  return true;
+});
+
+// ---- Administrators
+
+function administrator(request) {
+  if (!signedIn(request).get('isAdmin')) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'Only for administrators.');
+  return request.user;
+}
+
+Parse.Cloud.define('AdminImpersonatePlayer', async request => {
+  const admin = administrator(request);
+  const player = await findUser(text(request, 'email' in request.params ? 'email' : 'username'));
+  if (!player) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
+  console.log('impersonation', admin.id, player.id, JSON.stringify(text(request, 'reason')));
+  return {sessionToken: (await Parse.User.loginAs(player.id)).getSessionToken()};
+});
+
+Parse.Cloud.define('AdminEndImpersonation', async request => {
+  administrator(request);
+  const session = await new Parse.Query(Parse.Session).equalTo('sessionToken', text(request, 'sessionToken')).first(MASTER);
+  await session?.destroy(MASTER);
+  return true;
+});

@@ -1,0 +1,10 @@
+// The game's functions. Whatever is not defined here answers 141.
+require('./accounts');
+require('./community');
+
+Parse.Cloud.define('GetGameConfig_v2', () => ({
+  success: true,
+  config: {},
+  features: {replays: true, freeroam_v2: true, communityGameModes: true},
+  merchItems: [],
+}));

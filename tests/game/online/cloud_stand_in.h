@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/net/parse/client.h"
+#include "game/OnlineServices/Parse/account.h"
+#include "game/OnlineServices/Parse/connection.h"
+#include "game/OnlineServices/Parse/parse_cfg.h"
+
+namespace game {
+
+inline void ConnectTo(const std::string& url, const std::string& id = "app", const std::string& key = "client-key") {
+    ParseCfg::SetRuntimeOverrideUrl(url);
+    ParseCfg::SetRuntimeOverrideID(id);
+    ParseCfg::SetRuntimeOverrideKey(key);
+    ParseUtil::InitializeParse().Forget();
+}
+
+// For tests of code that only calls cloud functions: a function answers them, for as long as this engine runs.
+class CloudStandIn final : public engine::Parse::Runner {
+public:
+    using Map = engine::Parse::Map;
+    using Function = std::function<engine::Task<Response<Map>>(std::string name, Map parameters)>;
+
+    explicit CloudStandIn(Function function) : function_(std::move(function)) {}
+
+    static void Install(Function function) {
+        engine::Parse::SetRunner(std::make_shared<CloudStandIn>(std::move(function)));
+        ConnectTo("https://backend.test");
+    }
+    static void SignIn(std::string id) {
+        engine::Parse::Client::Become(std::move(id), engine::Parse::Remember::No).Forget();
+    }
+
+private:
+    engine::Task<engine::Parse::Answer> Run(engine::Parse::Command command, engine::Parse::RunOptions,
+                                            engine::Cancel) override {
+        if (command.path == "users/me") co_return engine::Parse::Answer{200, Map{{"objectId", command.session}}};
+        const Response<Map> answer = co_await function_(command.path.substr(command.path.find('/') + 1), *command.data);
+        if (!answer.Success()) throw engine::Parse::Fault(100, "Failed to connect to server");
+        co_return engine::Parse::Answer{200, Map{{"result", answer.Value()}}};
+    }
+
+    Function function_;
+};
+
+}  // namespace game

@@ -1,0 +1,107 @@
+#pragma once
+
+#include <chrono>
+#include <thread>
+
+#include "engine/ui/canvas/canvas.h"
+#include "engine/ui/doc/controls.h"
+#include "game/OnlineServices/Parse/cloud_functions.h"
+#include "game/OnlineServices/Parse/panels/account_panels.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "tests/engine/core/logged.h"
+#include "tests/engine_test.h"
+#include "tests/game/online/cloud_stand_in.h"
+
+namespace game {
+
+class OnlineTest : public engine::EngineTest {
+protected:
+    using Texts = std::vector<std::string>;
+
+    OnlineTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
+
+    template <class T> T Await(engine::Task<T> task) {
+        std::optional<T> result;
+        const engine::Task<> keeping = Keep(std::move(task), &result);
+        RunUntil([&] { return keeping.Done(); });
+        return std::move(result).value();
+    }
+    void RunUntil(const std::function<bool()>& isSo) {
+        for (int frame = 0; !isSo(); frame++) {
+            if (frame > 100 * 60) throw engine::Error("It never comes");
+            Frame();
+            std::this_thread::sleep_for(frameSleep);
+        }
+    }
+    static int CodeOf(const Response<>& answer) {  // 0: no fault of the backend
+        const BackendFault* fault = ParseUtil::FindParseException(answer.Exception());
+        return fault ? fault->Code() : 0;
+    }
+
+    // Of the popups that are open. These get the named button pressed.
+    static Texts Popups(const char* button = "dismiss") {
+        Run(0.1);
+        Texts all;
+        for (PopupDialogBase* popup : engine::Find::All<PopupDialogBase>()) {
+            if (!popup->IsWired() || popup->IsClosing()) continue;
+            all.push_back(popup->Root()->Find<doc::Label>("message")->Get());
+            (popup->*&Finger::Press)(button);
+        }
+        Run(0.3);
+        return all;
+    }
+    static ParseLoginPanel* LoginPanel() {
+        const auto all = engine::Find::All<ParseLoginPanel>();
+        return all.empty() ? nullptr : all[0];
+    }
+
+    std::chrono::milliseconds frameSleep{0};  // for servers that take real time
+    engine::Logged logged;
+
+private:
+    struct Finger : PopupDialogBase {
+        using PopupDialogBase::Press;
+    };
+    template <class T> static engine::Task<> Keep(engine::Task<T> task, std::optional<T>* result) {
+        result->emplace(co_await std::move(task));
+    }
+};
+
+// With servers that answer what the test has put in line, then `otherwise`.
+class ScriptedBackendTest : public OnlineTest {
+protected:
+    static engine::WebReply Says(std::string_view body, int status = 200) {
+        const engine::Span bytes = engine::AsBytes(body);
+        using enum engine::WebEnd;
+        return {.end = status == 0     ? NoAnswer
+                       : status == 200 ? Ok
+                                       : ErrorStatus,
+                .status = status,
+                .body = {bytes.begin(), bytes.end()}};
+    }
+    static engine::WebReply Refuses(int code) { return Says(R"({"error":"No.","code":)" + std::to_string(code) + "}", 400); }
+
+    ScriptedBackendTest() { ConnectTo("https://backend.test/parse"); }
+    void LogIn(const std::string& id, const std::string& fields = "") {
+        replies = {Says(R"({"result":"token-)" + id + "\"}"),
+                   Says(R"({"objectId":")" + id + R"(","username":")" + id + "\"" + fields + "}")};
+        ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync(id, "hunter2", false)).Value());
+        Run(0.2);  // others ask the server after a login
+        requests.clear();
+    }
+
+    std::vector<engine::WebReply> replies;
+    engine::WebReply otherwise = Says(R"({"result":7})");
+    std::vector<engine::WebRequest> requests;
+
+private:
+    engine::Subscription answering_ = engine::Web::Answer([this](const engine::WebRequest& request) {
+        requests.push_back(request);
+        if (replies.empty()) return otherwise;
+        const engine::WebReply next = replies.front();
+        replies.erase(replies.begin());
+        return next;
+    });
+};
+
+}  // namespace game

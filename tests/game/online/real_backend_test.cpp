@@ -1,0 +1,93 @@
+#include "game/OnlineServices/CommunityContent/likes.h"
+#include "game/OnlineServices/CommunityContent/reports.h"
+#include "game/OnlineServices/Parse/impersonation.h"
+#include "game/OnlineServices/Parse/registration.h"
+#include "game/OnlineServices/Parse/request/command_runner.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using namespace ParseAccountAPI;
+
+// Anna has just registered.
+class RealBackendGame : public OnlineTest {
+protected:
+    void SetUp() override {
+        frameSleep = std::chrono::milliseconds(16);
+        ConnectTo(backend.server.url, backend.server.id, backend.server.key);
+        ASSERT_TRUE(Await(RegisterNewUserAsync(" Anna@example.org ", "Anna", "hunter2", false)).Success());
+    }
+    void TearDown() override {
+        if (HasFailure()) std::cerr << logged.messages;
+    }
+
+    Response<bool> IsFavourite(CloudFuncOptions options = {}) { return Await(AskIsFavourite(options)); }
+    static Task<Response<bool>> AskIsFavourite(CloudFuncOptions options = {}) {
+        return ParseUtil::CallCloudFunc<bool>("VGCC_GetIsUserFavorite",
+                                              {{"columnKey", "favoriteLevels"}, {"objectId", "canyon"}}, {}, options);
+    }
+    std::string MailedCode() const {
+        std::ifstream said(backend.folder / "said");
+        std::string last;
+        for (std::string word; said >> word;) last = word;
+        return last;
+    }
+
+    Parse::BackendProcess backend;
+};
+
+TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
+    EXPECT_FALSE(IsUserSessionValidated());
+    EXPECT_TRUE(Await(ValidateUserSessionAsync()));
+    EXPECT_EQ(Await(ChangeUsernameAsync("Annie", false)).Value(), "Annie");
+    EXPECT_EQ(CodeOf(Await(BeginImpersonationAsync("Annie"))), 119);
+    User()->Set("isAdmin", true);
+    const Task<> cheating = User()->Save();
+    RunUntil([&] { return cheating.Done(); });
+
+    EXPECT_TRUE(Await(LogoutAsync(false)).Success());
+    EXPECT_EQ(CodeOf(Await(LogInAsync("annie", "wrong", false))), 101);
+    EXPECT_TRUE(Await(RequestPasswordResetAsync("anna@example.org", false)).Success());
+    EXPECT_FALSE(Await(ResetPasswordWithCodeAsync("annie", "guess", "stolen")).Success());
+    EXPECT_TRUE(Await(ResetPasswordWithCodeAsync("annie", MailedCode(), "hunter3")).Success());
+    ASSERT_TRUE(Await(LogInAsync("ANNIE", "hunter3", false)).Value());
+    EXPECT_FALSE(UserHasAdminPrivileges());
+
+    bool isMarked = false;
+    DeleteUserAsync("Annie", "hunter3", true, [&] { isMarked = true; });
+    Popups("confirm");
+    RunUntil([&] { return isMarked; });
+    EXPECT_FALSE(logged.messages.contains("hunter") || logged.messages.contains(User()->SessionToken()));
+}
+
+TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThroughTheLoginMenu) {
+    int requests = 0;
+    const Subscription counting = Web::Answer([&](const WebRequest& request) {
+        requests += request.url.ends_with("GetIsUserFavorite");
+        return std::optional<WebReply>();
+    });
+    const int64_t period = int64_t(DateTime::Now().UnixSeconds()) / 300;
+    for (int i = 0; i < 2; i++) EXPECT_FALSE(IsFavourite(CloudFuncOptions::UseLocalCache).Value());
+    if (period == int64_t(DateTime::Now().UnixSeconds()) / 300) EXPECT_EQ(requests, 1);  // or it has just expired
+    EXPECT_TRUE(Await(ContentLikesUtil::SetLiked("FAVORITELEVELS", "canyon", true, false)).Success());
+    EXPECT_TRUE(IsFavourite(CloudFuncOptions::UseLocalCache).Value());
+    EXPECT_TRUE(Await(ContentReportsUtil::SubmitReport("PublishedLevel", "canyon", {"spam"}, false)).Success());
+
+    Await(
+        Parse::Run({.path = "logout", .session = User()->SessionToken(), .data = Parse::Map()}));  // behind the game's back
+    auto call = AskIsFavourite();
+    RunUntil([] { return !Popups().empty(); });
+    ASSERT_TRUE(LoginPanel());
+    LoginPanel()->m_passwordInput->Set("hunter2");
+    LoginPanel()->Login();
+    EXPECT_TRUE(Await(std::move(call)).Value());
+    EXPECT_FALSE(LoginPanel());
+    EXPECT_TRUE(ContentLikesUtil::GetLiked("favoriteLevels", "canyon").Value());
+}
+
+}  // namespace
+}  // namespace game
