@@ -124,9 +124,12 @@ const device::Texture& Texture::Impl::Ready(const Texture& texture) {
         Settle();
         return card;
     }
-    if (emptied && needContent) needContent(const_cast<Texture&>(texture));
+    if ((emptied || (onCardOnly && !card)) && needContent) needContent(const_cast<Texture&>(texture));
     if (!uploaded || emptied) return Inside::Of(White()).Ready(White());
-    if (!card && readable) Upload();  // the card was started anew
+    if (card || !readable) return card;
+    Upload();  // for the first time, or the card was started anew
+    onCardOnly = needContent && !changedByCode && !readByCode;
+    if (onCardOnly) pixels.bytes = Bytes(), given.clear();
     return card;
 }
 
@@ -152,7 +155,7 @@ void FillTexture(Texture& texture, std::vector<Image> levels) {
     impl.given = std::move(levels);
     impl.sampling.smooth = Smooth::Levels;
     impl.card.Drop();
-    impl.emptied = false;
+    impl.emptied = impl.onCardOnly = false;
     impl.uploaded = true;  // by the first use
 }
 
@@ -223,7 +226,7 @@ bool Texture::Load(Span picture) {
     impl_->pixels = std::move(*image);
     impl_->given = {};
     impl_->readable = true;
-    impl_->emptied = false;
+    impl_->emptied = impl_->onCardOnly = false;
     Upload();
     return true;
 }
@@ -231,8 +234,9 @@ bool Texture::Load(Span picture) {
 bool Texture::Readable() const { return impl_->readable; }
 
 const Image& Texture::Pixels() const {
-    if (impl_->emptied && needContent) needContent(const_cast<Texture&>(*this));
-    if (!impl_->readable || impl_->emptied) throw NotReadable(*this);
+    impl_->readByCode = true;
+    if ((impl_->emptied || impl_->onCardOnly) && needContent) needContent(const_cast<Texture&>(*this));
+    if (!impl_->readable || impl_->emptied || impl_->onCardOnly) throw NotReadable(*this);
     impl_->lastUse = Time::Real();
     return impl_->pixels;
 }

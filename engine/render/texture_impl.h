@@ -23,6 +23,8 @@ struct Texture::Impl {
     bool uploaded = false;       // else it draws white
     bool emptied = false;        // its file has the pixels; the next use asks for them
     bool changedByCode = false;  // so its file no longer has them
+    bool onCardOnly = false;     // the file has the pixels for code that asks
+    bool readByCode = false;     // so they are kept beside the card's
     double lastUse = -1e9;       // real time
 
     // Of render textures only. Made when they are first used.
