@@ -293,7 +293,7 @@ void DamageController::RestoreWheel(int corner) {
     if (!wheel || !wheel->broken || !carController) return;
     SceneObject& object = wheel->GetObject();
     Destroy(object.Get<BreakawayPartBody>());
-    Destroy(object.Get<DetachedWheelSeparationGuard>());
+    DestroyNow(object.Get<DetachedWheelSeparationGuard>());  // later, it would let the fitted wheel collide with the body
     Destroy(object.Get<Joint>());
     Destroy(object.Get<Body>());
     PutBack(corner, *wheel, corner < 2 ? *carController->front : *carController->back);

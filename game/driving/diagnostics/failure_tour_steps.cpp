@@ -5,7 +5,9 @@
 #include "engine/audio/source.h"
 #include "engine/core/error.h"
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/core/wait.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -33,12 +35,20 @@ Task<> Fail(std::vector<std::string> words) {
     co_return;
 }
 
-// home truck: at rest where the run began, with all that hangs from it
+// home truck: at rest where the run began, and always alike, so that two drives can be compared
 Task<> Home(std::vector<std::string>) {
-    const Transform& start = Find::ByName("FreestyleStart")->GetTransform();
-    PlayerTruck().Respawn(start.Position() + Vec3::Up(), start.Rotation(), false);
-    PlayerTruck().drivetrain->engineAngularVelo = 0;  // or it would lurch off
-    co_return;
+    constexpr int kFramesInStep = 6;  // after so many, frames and physics steps fall together again
+    for (const double settle : {0.6, 0.4}) {
+        while (Time::Frame() % kFramesInStep) co_await NextFrame();
+        CarController& truck = PlayerTruck();
+        Drivetrain& drive = *truck.drivetrain;
+        const Transform& start = Find::ByName("FreestyleStart")->GetTransform();
+        truck.Respawn(start.Position() + Vec3::Up(), start.Rotation(), false);
+        truck.reverse = false;
+        drive.engineAngularVelo = 0;  // or it would lurch off
+        if (drive.gear != drive.first) drive.Shift(drive.first);
+        co_await GameSeconds(settle);
+    }
 }
 
 // mark truck: notes where it is

@@ -50,7 +50,7 @@ void EnsureCollider(SceneObject& part) {
     box.SetSize({std::abs(size.x), std::abs(size.y), std::abs(size.z)});
 }
 
-void SetLayerBelow(SceneObject& part, int layer) {
+void SetLayerRecursive(SceneObject& part, int layer) {
     if (layer < 0) return;
     for (Transform* place : part.GetAll<Transform>(Where::Below, Inactive::Include)) place->GetObject().SetLayer(layer);
 }
@@ -66,7 +66,7 @@ BreakawayPartBody& HangOn(Transform& part, Body* from, const BreakawayPart::Hang
     SceneObject& object = part.GetObject();
     Body& body = EnsureRigidbody(object, hang.mass);
     EnsureCollider(object);
-    SetLayerBelow(object, BreakawayPart::DebrisLayer());
+    SetLayerRecursive(object, BreakawayPart::DebrisLayer());
     part.SetParent(nullptr, Keep::World);
     if (from) IgnoreOwnTruck(object, *from);
 
@@ -104,7 +104,7 @@ Body& BreakawayPart::FallOff(Transform& part, Vec3 impulse, float mass, float de
     Destroy(object.Get<HingeJoint>());
     Body& body = EnsureRigidbody(object, mass);
     EnsureCollider(object);
-    SetLayerBelow(object, DebrisLayer());
+    SetLayerRecursive(object, DebrisLayer());
     part.SetParent(nullptr, Keep::World);
     body.AddForce(impulse, Push::Impulse);
     body.AddTorque(Random::Shared().InSphere() * (0.25f * Length(impulse)), Push::Impulse);

@@ -39,9 +39,11 @@ void MechanicalFailures::SetEnabled(MechanicalFailureScope scope, bool value) {
     Database::SetSystemProperty(PropertyFor(scope), value);
 }
 
-bool MechanicalFailures::ActiveForLocalPlayer() {
+MechanicalFailureScope MechanicalFailures::CurrentScope() {
     const GameModeMachine* machine = GameModeMachine::Instance();
-    return Enabled(machine && machine->mode ? machine->mode->FailureScope() : MechanicalFailureScope::SinglePlayer);
+    return machine && machine->mode ? machine->mode->FailureScope() : MechanicalFailureScope::SinglePlayer;
 }
+
+bool MechanicalFailures::ActiveForLocalPlayer() { return Enabled(CurrentScope()); }
 
 }  // namespace game

@@ -7,6 +7,7 @@ namespace game::MechanicalFailures {
 
 bool Enabled(MechanicalFailureScope);
 void SetEnabled(MechanicalFailureScope, bool);
-bool ActiveForLocalPlayer();  // in what is played now
+MechanicalFailureScope CurrentScope();  // of what is played now
+bool ActiveForLocalPlayer();            // in that scope
 
 }  // namespace game::MechanicalFailures

@@ -29,13 +29,13 @@ DamagedRod::DamagedRod(Transform& part) : rod(&part) {
     SoundManager::PlayRandomMetalHitSmall(part.Position());
 }
 
-void DamagedRod::Snap(const Transform& truck, Body* axle) {
+void DamagedRod::SnapRod(const Transform& truck, Body* axle) {
     if (!rod || !pieces.empty()) return;
     ScrapeFX::Sparks(rod->Position(), kDown, 2);
     bend = {};
     hingeAxis = rod->DirectionToLocal(truck.Right());
     if (!bentMesh || !(Heads() ? BreakRodAtEnd(axle) : SplitRodInHalf(axle)))
-        AddPiece("_Snapped", {}, {nullptr, {}, 0.3f, 8});
+        NewStub("_Snapped", {}, {nullptr, {}, 0.3f, 8});
     if (auto* renderer = rod->Get<Renderer>()) hidden = Hide(*renderer);
 }
 
@@ -44,8 +44,8 @@ bool DamagedRod::SplitRodInHalf(Body* axle) {
     auto halves = RodMesh::Split(whole);
     if (!halves) return false;
     const RodMesh::Ends ends = RodMesh::EndsOf(whole);
-    AddPiece("_StubNear", std::move(halves->near), {nullptr, ends.near, 0.45f, 3});
-    AddPiece("_StubFar", std::move(halves->far), {axle, ends.far, 0.5f, 5});
+    NewStub("_StubNear", std::move(halves->near), {nullptr, ends.near, 0.45f, 3});
+    NewStub("_StubFar", std::move(halves->far), {axle, ends.far, 0.5f, 5});
     return true;
 }
 
@@ -53,11 +53,11 @@ bool DamagedRod::BreakRodAtEnd(Body* axle) {
     const MeshData& whole = rod->Get<MeshFilter>()->SharedMesh()->Data();
     const RodMesh::Ends ends = RodMesh::EndsOf(whole);
     const bool onAxle = Heads();
-    AddPiece("_Broken", whole, {onAxle ? axle : nullptr, onAxle ? ends.far : ends.near, 0.45f, 5});
+    NewStub("_Broken", whole, {onAxle ? axle : nullptr, onAxle ? ends.far : ends.near, 0.45f, 5});
     return true;
 }
 
-void DamagedRod::AddPiece(std::string_view suffix, std::optional<MeshData> shape, const Hold& hold) {
+void DamagedRod::NewStub(std::string_view suffix, std::optional<MeshData> shape, const Hold& hold) {
     Piece& piece = pieces.emplace_back();
     piece.object = TruckFailureUtility::CopyInPlace(*rod, suffix);
     if (shape) {
@@ -77,7 +77,7 @@ void DamagedRod::AddPiece(std::string_view suffix, std::optional<MeshData> shape
     else BreakawayPart::Dangle(piece.object->GetTransform(), hang);
 }
 
-void DamagedRod::Shed(const Transform& truck) {
+void DamagedRod::ShedRod(const Transform& truck) {
     if (!rod || std::exchange(shed, true)) return;
     const Vec3 away = (rod->Position() - truck.Position()) * Vec3{1, 0, 1};
     const Vec3 outward = Length(away) > 0.1f ? Normalise(away) : truck.Right();

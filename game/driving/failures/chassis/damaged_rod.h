@@ -13,8 +13,8 @@ class DamagedRod {
 public:
     explicit DamagedRod(engine::Transform& rod);
 
-    void Snap(const engine::Transform& truck, engine::Body* axle);  // in two, or off one end; the pieces hang on. Once
-    void Shed(const engine::Transform& truck);                      // they fall. Once
+    void SnapRod(const engine::Transform& truck, engine::Body* axle);  // in two, or off one end; the pieces hang on. Once
+    void ShedRod(const engine::Transform& truck);                      // they fall. Once
 
 private:
     struct Piece {
@@ -29,7 +29,7 @@ private:
 
     bool SplitRodInHalf(engine::Body* axle);
     bool BreakRodAtEnd(engine::Body* axle);
-    void AddPiece(std::string_view suffix, std::optional<engine::MeshData>, const Hold&);
+    void NewStub(std::string_view suffix, std::optional<engine::MeshData>, const Hold&);
 
     engine::Ref<engine::Transform> rod;
     engine::Vec3 hingeAxis;  // in the rod's space

@@ -88,8 +88,8 @@ void LinkRodFailure::ApplyFailure(int param) {
 
     std::optional<DamagedRod>& shown = _rods[rod];
     if (Transform* part = shown ? nullptr : TruckFailureUtility::FindDeep(truck, RodNames[rod])) shown.emplace(*part);
-    if (shown && stage >= Snapped) shown->Snap(truck, _coordinator->AxleBody(corner / 2));
-    if (shown && stage >= Shed) shown->Shed(truck);
+    if (shown && stage >= Snapped) shown->SnapRod(truck, _coordinator->AxleBody(corner / 2));
+    if (shown && stage >= Shed) shown->ShedRod(truck);
     RecomputeSag();
     if (stage >= Flapping) FlapWheelOff(corner);
     RecomputeJudder(corner);

@@ -17,9 +17,9 @@ using namespace engine;
 
 namespace game {
 
-void SuspensionCollapseVisual::Init(CarController& car, Wheel* wheel, int corner) {
+void SuspensionCollapseVisual::Init(CarController& car, int corner) {
     _car = &car;
-    _wheel = wheel;
+    _wheel = SuspensionFailure::GetWheel(car, corner);
     _corner = corner;
     // The truck aims and stretches the mount in each frame; the shocks on it are ours.
     if (const Transform* mount = SuspensionFailure::GetShock(car, corner))

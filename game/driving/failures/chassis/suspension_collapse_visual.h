@@ -15,7 +15,7 @@ class Wheel;
 // All that ends with it.
 class SuspensionCollapseVisual final : public engine::Behaviour {
 public:
-    void Init(CarController&, Wheel*, int corner);
+    void Init(CarController&, int corner);
     void SetStage(int stage, bool sim);
     void SnapPin(bool sim);  // the two nearest fall off, once
 

@@ -20,6 +20,10 @@ Subscription SuspensionFailure::Watch() {
 
 bool SuspensionFailure::HeavyStagesLocked() const { return !Time::Reached(_heavyUnlockTime); }
 
+Wheel* SuspensionFailure::GetWheel(const CarController& car, int corner) {
+    return IsCorner(corner) && corner < int(car.allWheels.size()) ? car.allWheels[corner].Get() : nullptr;
+}
+
 Transform* SuspensionFailure::GetShock(const CarController& car, int corner) {
     static constexpr std::string_view kNames[kCorners] = {"ShockFL", "ShockFR", "ShockBL", "ShockBR"};
     return IsCorner(corner) ? TruckFailureUtility::FindDeep(car.GetTransform(), kNames[corner]) : nullptr;
@@ -77,9 +81,11 @@ void SuspensionFailure::OnImpact(const TruckImpact& impact) {
 void SuspensionFailure::RaiseStage(int corner, int stage) {
     if (HeavyStagesLocked()) stage = 0;
     if (!Raise(corner, stage) || stage < 2 || std::exchange(_corners[corner].pinRaised, true)) return;
-    const int axle = corner / 2;
-    if (_corners[corner ^ 1].pinRaised &&
-        _coordinator->RollFailureChance(TruckFailureId::AxleOff, axle, Tuned(0.6f, 0.85f), false))
+    if (_corners[corner ^ 1].pinRaised) TryAxleOffCascade(corner / 2);
+}
+
+void SuspensionFailure::TryAxleOffCascade(int axle) {
+    if (_coordinator->RollFailureChance(TruckFailureId::AxleOff, axle, Tuned(0.6f, 0.85f), false))
         _coordinator->TryRaiseFailure(TruckFailureId::AxleOff, TruckFailureParam::Pack(axle, 0), true);
 }
 
@@ -93,7 +99,7 @@ void SuspensionFailure::ApplyFailure(int param) {
     Owned<SceneObject>& object = _corners[corner].visual;
     if (!object) {
         object = SceneObject::Create("SuspensionCollapse_" + std::to_string(corner), &Truck().GetTransform());
-        object->Add<SuspensionCollapseVisual>().Init(Truck(), WheelAt(corner), corner);
+        object->Add<SuspensionCollapseVisual>().Init(Truck(), corner);
     }
     auto& visual = *object->Get<SuspensionCollapseVisual>();
     visual.SetStage(stage, Tuned(false, true));

@@ -14,6 +14,7 @@ public:
     SuspensionFailure() : FailureModule(TruckFailureId::Suspension) {}
 
     bool HeavyStagesLocked() const;
+    static Wheel* GetWheel(const CarController&, int corner);
     static engine::Transform* GetShock(const CarController&, int corner);
 
     void OnImpact(const TruckImpact&) override;
@@ -38,6 +39,7 @@ private:
     float EscalateTarget(int corner);
     bool RollImpact(int corner, float power, float threshold);
     void RaiseStage(int corner, int stage);
+    void TryAxleOffCascade(int axle);
     void SoftenSpring(int corner, int stage);
     void ApplyAxleSag();
     float CornerCollapse(int corner) const;

@@ -27,7 +27,7 @@ static constexpr struct {
 
 std::vector<bool> MagicaTyreCarcass::BuildPinning(const MeshData& tread, float pinRadiusFrac) {
     if (tread.points.empty()) return {};
-    const auto radius = [axle = AxleOf(tread)](Vec3 point) { return Length(FromAxle(point, axle)); };
+    const auto radius = [axle = SmallestSpreadAxis(tread)](Vec3 point) { return Length(FromAxle(point, axle)); };
     const auto [inner, outer] = std::ranges::minmax(tread.points, {}, radius);
     const float pinned = Lerp(radius(inner), radius(outer), pinRadiusFrac);
     std::vector<bool> moving;

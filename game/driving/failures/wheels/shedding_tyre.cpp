@@ -33,7 +33,7 @@ void SheddingTyre::Bulge() {
     dress->OpenTread();
     Transform& shown = Model().renderer.GetTransform();
     const Vec3 scale = shown.LocalScale();
-    shown.SetLocalScale(scale * (Vec3::One() * 1.12f - AxleOf(Model().mesh) * 0.06f));
+    shown.SetLocalScale(scale * (Vec3::One() * 1.12f - SmallestSpreadAxis(Model().mesh) * 0.06f));
     bulged = Undo([held = Ref(&shown), scale] {
         if (held) held->SetLocalScale(scale);
     });
@@ -57,7 +57,7 @@ void SheddingTyre::Burst() {
     if (dress && tornPieces.empty()) {
         tornPieces = TornTire::Spawn(*wheel, Model(), dress->Rubber());
         if (tornPieces.empty()) {
-            DropFlap();
+            EnsureFlap();
         } else {
             PlayPeelFx();
             ScrapeFX::Blowout(wheel->GetTransform().Position(), wheel->radius);
@@ -87,7 +87,7 @@ bool SheddingTyre::BuildFlap() {
     return true;
 }
 
-void SheddingTyre::DropFlap() {
+void SheddingTyre::EnsureFlap() {
     if (!BuildFlap()) return;
     Body& body = BreakawayPart::FallOff(flap->GetTransform(), {}, 8, 0);
     const Vec3 spin = wheel->GetTransform().Right() * wheel->angularVelocity;
@@ -115,7 +115,7 @@ void SheddingTyre::ResolveRimDimensions() {
     const auto model = TyreModel::Of(*wheel);
     if (!model || !model->rimSlot) return;
 
-    const Vec3 axle = AxleOf(model->mesh), scale = model->renderer.GetTransform().WorldScale();
+    const Vec3 axle = SmallestSpreadAxis(model->mesh), scale = model->renderer.GetTransform().WorldScale();
     float radius = 0, low = kInfinity, high = -kInfinity;
     for (const uint32_t index : TruckFailureUtility::IndicesOf(model->mesh, *model->rimSlot)) {
         const Vec3 point = model->mesh.points[index] * scale;

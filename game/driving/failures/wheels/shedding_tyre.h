@@ -22,7 +22,7 @@ private:
     TyreModel Model() const;  // only with a dress
     void HideTireSlot();
     bool BuildFlap();
-    void DropFlap();
+    void EnsureFlap();
     void PlayPeelFx() const;
     void RideOnRim();
     void ResolveRimDimensions();

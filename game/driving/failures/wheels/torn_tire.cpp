@@ -30,7 +30,7 @@ struct Ring {
     Vec3 axle, u, v;
     float axleOffset = 0, midRadius = 0, width = 0, inner = kInfinity, outer = 0;
 
-    explicit Ring(const MeshData& tread) : axle(AxleOf(tread)) {
+    explicit Ring(const MeshData& tread) : axle(SmallestSpreadAxis(tread)) {
         u = Normalise(Cross(axle, axle == Vec3::Up() ? Vec3::Forward() : Vec3::Up()));
         v = Cross(axle, u);
         for (const Vec3 point : tread.points) {

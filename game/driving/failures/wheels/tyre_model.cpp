@@ -28,17 +28,17 @@ std::optional<TyreModel> TyreModel::Of(const Wheel& wheel) {
 }
 
 MeshData TyreModel::Tread() const {
-    return TruckFailureUtility::Extract(mesh, TruckFailureUtility::IndicesOf(mesh, treadSlot));
+    return TruckFailureUtility::Extract(mesh, TruckFailureUtility::IndicesOf(mesh, tyreSlot));
 }
 
 TyreDress::TyreDress(const TyreModel& model)
     : renderer(&model.renderer),
-      treadSlot(model.treadSlot),
+      tyreSlot(model.tyreSlot),
       rimSlot(model.rimSlot),
-      original(model.renderer.SharedMaterial(model.treadSlot)),
+      original(model.renderer.SharedMaterial(model.tyreSlot)),
       restore(KeepMaterials(model.renderer)) {}
 
-Material* TyreDress::DoubleSided(const Material* material) {
+Material* TyreDress::MakeMatchingDoubleSided(const Material* material) {
     if (!material) return nullptr;
     Material& copy = *created.emplace_back(material->Copy());
     if (Shader* shader = copy.Has(CullId) ? nullptr : Assets::Load<Shader>("Damage/DoubleSidedTire"))
@@ -48,23 +48,24 @@ Material* TyreDress::DoubleSided(const Material* material) {
 }
 
 Material* TyreDress::Rubber() {
-    if (!rubber) rubber = DoubleSided(original ? original.Get() : Assets::Load<Material>("Damage/TireFlapDoubleSided"));
+    if (!rubber)
+        rubber = MakeMatchingDoubleSided(original ? original.Get() : Assets::Load<Material>("Damage/TireFlapDoubleSided"));
     return rubber.Get();
 }
 
 void TyreDress::OpenTread() {
-    if (renderer) renderer->SetSharedMaterial(Rubber(), treadSlot);
+    if (renderer) renderer->SetSharedMaterial(Rubber(), tyreSlot);
 }
 
 void TyreDress::HideTread() {
     if (!renderer) return;
-    renderer->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), treadSlot);
-    if (!rimSlot || rimSlot == treadSlot) return;
+    renderer->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), tyreSlot);
+    if (!rimSlot || rimSlot == tyreSlot) return;
     if (const Material* rim = renderer->SharedMaterial(*rimSlot); rim && rim->Has(CullId))
-        renderer->SetSharedMaterial(DoubleSided(rim), *rimSlot);
+        renderer->SetSharedMaterial(MakeMatchingDoubleSided(rim), *rimSlot);
 }
 
-Vec3 AxleOf(const MeshData& tread) {
+Vec3 SmallestSpreadAxis(const MeshData& tread) {
     const Vec3 half = Bounds::Around(tread.points).half;
     return half.x <= half.y && half.x <= half.z ? Vec3::Right() : half.y <= half.z ? Vec3::Up() : Vec3::Forward();
 }

@@ -20,7 +20,7 @@ struct TyreModel {
 
     engine::MeshRenderer& renderer;
     const engine::MeshData& mesh;
-    int treadSlot;
+    int tyreSlot;
     std::optional<int> rimSlot;
 
     engine::MeshData Tread() const;
@@ -36,10 +36,10 @@ public:
     void HideTread();            // and shows the inside of the rim
 
 private:
-    engine::Material* DoubleSided(const engine::Material*);
+    engine::Material* MakeMatchingDoubleSided(const engine::Material*);
 
     engine::Ref<engine::MeshRenderer> renderer;
-    int treadSlot;
+    int tyreSlot;
     std::optional<int> rimSlot;
     engine::Ref<engine::Material> original, rubber;
     std::vector<Owned<engine::Material>> created;
@@ -47,7 +47,7 @@ private:
 };
 
 // The axis along which a tyre's points spread least. It runs through the origin.
-engine::Vec3 AxleOf(const engine::MeshData& tread);
+engine::Vec3 SmallestSpreadAxis(const engine::MeshData& tread);
 inline engine::Vec3 FromAxle(engine::Vec3 point, engine::Vec3 axle) { return point - axle * Dot(point, axle); }
 
 }  // namespace game

@@ -209,6 +209,16 @@ TEST_F(FailuresTest, AFlappingWheelTearsOffAndComesBack) {
     EXPECT_EQ(Describe(), before);
 }
 
+TEST_F(FailuresTest, AWheelThatIsPutBackAtOnceDoesNotJamAgainstTheBody) {
+    Run(2);
+    const float height = truck.GetTransform().Position().y;
+    Fail(Id::Wheel, 0, 1);
+    Run(0.1);
+    damage.ResetFailures();
+    Run(3);
+    EXPECT_NEAR(truck.GetTransform().Position().y, height, 0.01f);
+}
+
 TEST_F(FailuresTest, HangingPartsFollowARespawn) {
     Fail(Id::LinkRod, 0, 1);
     Run(0.5);
@@ -238,6 +248,22 @@ TEST_F(FailuresTest, OilPoolsUnderAStandingTruckAndTheOldestSplatsGo) {
     Frame();
     EXPECT_EQ(count("OilPool"), 0);
     EXPECT_EQ(count("OilSplat"), OilDeposits::MaxDecals);
+}
+
+TEST_F(FailuresTest, HardDrivingBreaksSomethingButNotInItsFirstHalfMinute) {
+    damage.failuresEnabled = true;
+    const auto thrash = [&](int seconds) {
+        for (int second = 0; second < seconds; second++) {
+            truck.inputController->throttle = 1;
+            truck.inputController->steering = second % 4 ? 0 : 0.5f;
+            if (truck.GetTransform().Up().y < 0.5f) truck.Respawn();
+            Run(1);
+        }
+    };
+    thrash(29);
+    EXPECT_TRUE(damage.GetLatchedFailures().empty());
+    thrash(120);
+    EXPECT_FALSE(damage.GetLatchedFailures().empty());
 }
 
 // The modules, fed by hand. The clock of hard driving has run long enough to let first stages through.
@@ -307,6 +333,33 @@ INSTANTIATE_TEST_SUITE_P(
                     Blow{Id::SteeringRack, Hit(9, 2, kWall), Hit(2, 1, kWall), 1},
                     Blow{Id::ChassisTwist, Hit(10, -1, kWall, {0.3f, 0, 2}), Hit(10, -1, kWall, {-0.5f, 0, 2}), 1}),
     [](const auto& info) { return std::to_string(int(info.param.id)); });
+
+TEST_F(StrainTest, PowerOnWheelsThatSpinAwayOrBrakingAtSpeedWearsOutWhatBearsIt) {
+    // One step with these wheels and this torque, as often as it takes.
+    const auto strain = [&](Id id, float leftSpin, float rightSpin, float torque) {
+        damage.ResetFailures();
+        damage.failureProneness = 0;
+        truck.inputController->braking = 0;
+        Rev(35, 0.96f, 180);
+        damage.failureProneness = 1000;
+        truck.inputController->braking = id == Id::BrakeFade;
+        raised.reset();
+        const Subscription steps = Loop::Add(Stage::Physics, 0, [&] {
+            WheelAt(2).angularVelocity = leftSpin, WheelAt(3).angularVelocity = rightSpin;
+            if (raised) return;
+            if (torque > 0) damage.DriveSample(0.5f, torque);
+            else damage.WheelSample(WheelAt(3));
+            WheelAt(2).angularVelocity = WheelAt(3).angularVelocity = 0;
+        });
+        Run(2);
+        EXPECT_TRUE(raised && Id(raised->id) == id) << kFailureKindTable[int(id)].name;
+        return raised ? TruckFailureParam::Point(raised->param) : -1;
+    };
+    EXPECT_EQ(strain(Id::Differential, 0, 20, 180), 3);
+    EXPECT_EQ(strain(Id::Driveshaft, 20, 20, 180), 1);
+    EXPECT_EQ(strain(Id::TireOff, 0, 20, 0), 3);
+    EXPECT_EQ(strain(Id::BrakeFade, 0, 5.5f, 0), 3);
+}
 
 TEST_F(StrainTest, TheLimiterIsHarmlessAtFirstAndThenCooksTheEngine) {
     Rev(2.3, 1);
