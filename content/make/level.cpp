@@ -158,7 +158,7 @@ private:
     // A truck that was just bought has 1.6 to 1.9. Opponents begin below that, and have their full power from the 16th arena on.
     float OpponentPower() const {
         const int number = std::atoi(path_.substr(path_.rfind('_') + 1).c_str());
-        return engine::Lerp(1.4f, 3.4f, std::min(float(number - 1) / 15, 1.f));
+        return engine::Lerp(1.f, 3.4f, std::min(float(number - 1) / 15, 1.f));
     }
 
     void WritePlaces() {
@@ -309,7 +309,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 34,
+const engine::Maker level{".level", 35,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

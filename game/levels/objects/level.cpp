@@ -47,6 +47,7 @@ void Level::Initialise(EventInfoType type, bool, bool overrideLines) {
         player = playerRaceLines.at(lane);
         competitor = competitorRaceLines.at(lane);
     }
+    isRace = type != EventInfoType::Freestyle;
     ShowTrackFor(type);
 }
 
@@ -62,8 +63,17 @@ void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
         if (parked.truck) Destroy(&parked.truck->GetObject());
     lineupTrucks.clear();
     if (!lineup) return;
-    const auto places = lineup->Children();
-    for (std::size_t i = 0; i < std::min(places.size(), trucks.size()); i++) Park(*trucks[i], *places[i]);
+    for (Transform* place : lineup->Children())
+        if (lineupTrucks.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks.size()], *place);
+}
+
+// In small arenas the row reaches into a bend.
+bool Level::IsInTheWay(const Transform& place) const {
+    constexpr float kClear = 7;  // metres from the middle of a lane
+    const auto near = [&](const Ref<DragLine>& lane) {
+        return lane && lane->racingLine && lane->racingLine->IsOnTrack(place.Position(), kClear);
+    };
+    return isRace && (near(player) || near(competitor));
 }
 
 // Lowest of what is seen of it, without its shadow.

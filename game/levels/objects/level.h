@@ -68,6 +68,7 @@ public:
 
 private:
     void ShowTrackFor(EventInfoType);
+    bool IsInTheWay(const engine::Transform& place) const;  // of this event's race
     void Park(TruckAsset&, engine::Transform& place);
 
     struct Parked {
@@ -75,6 +76,7 @@ private:
         Ref<CarController> truck;
     };
     std::vector<Parked> lineupTrucks;
+    bool isRace = false;
 };
 
 // Names the camera that shows a level as a whole.

@@ -53,6 +53,8 @@ TEST_P(CareerLanes, BothFinishInAboutTheTimeOfTheCatalogue) {
     Level& level = *Level::In(Scenes::Find(asset.prefab));
     level.Initialise(EventInfoType::Drag, false, true);
 
+    level.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(GetParam() == 28 ? 11 : 0));  // there the row is on the lane
+
     Racer racers[] = {{*level.player, *level.competitor, level, asset}, {*level.competitor, *level.player, level, asset}};
     Run(1.5);
     for (Racer& racer : racers) racer.Go();
