@@ -66,7 +66,7 @@ MeshData MakeGround() {
             const float wet = Clamp01(Bumps(x * 0.04f + 9, z * 0.04f, 2) * 2 - 0.9f) * track;
             mesh.points.push_back({x, HeightAt(x, z), z});
             mesh.uv.push_back({x, z});
-            mesh.colours.push_back(Colour32(Colour(track, gravel, wet)));
+            mesh.colours.push_back(Colour32(Colour(track, gravel, wet, 0.5f)));  // the last: no paint
         }
     for (int j = 0; j < kCells; j++)
         for (int i = 0; i < kCells; i++) {
