@@ -206,6 +206,9 @@ void CarController::BuildJoints() {
 void CarController::RebuildSuspensionJoints() {
     RestoreAxles();
     BuildJoints();
+    // Without its axle the chassis lay on the ground, so the axle has come back below that.
+    if (const auto contact = TryGetGroundContactLift(Layers::Instance().ground); contact && contact->lift > 0)
+        MoveTo(GetTransform().Position() + Vec3::Up() * contact->lift, GetTransform().Rotation());
 }
 
 // What the engine gives with the parts that are fitted, and with the weakest and the strongest there are.
