@@ -187,6 +187,24 @@ TEST_F(CommunityTest, CommentsCanBePagedOnAfterAPageHasFailed) {
     EXPECT_EQ(shown(), "4");
 }
 
+TEST_F(CommunityTest, OnlyALongCommentIsFolded) {
+    SceneObject& object = SceneObject::Create("comment", &screen.GetTransform());
+    object.SetActive(false);
+    auto& expander = object.Add<CommentExpander>();
+    expander.m_text = &Make<Label>(), expander.m_expandButton = &Make<canvas::Button>();
+    const auto height = [&] { return expander.m_text->Rectangle().Local().height; };
+    expander.m_text->text = "Short";
+    object.SetActive(true);
+    EXPECT_FALSE(expander.m_expandButton->ActiveAndEnabled());
+
+    expander.m_text->text = std::string(20, '\n') + "Long";
+    expander.ForceUpdateState();
+    EXPECT_EQ(height(), expander.m_maxCollapsedHeight);
+    for (int presses = 0; presses < 2; presses++) expander.m_expandButton->clicked.Raise(), Run(0.1);  // one in mid-move
+    Run(0.5);
+    EXPECT_GT(height(), 2 * expander.m_maxCollapsedHeight);
+}
+
 TEST_F(CommunityTest, OnlyItsOwnerDeletesContentAndOnlyAfterAQuestion) {
     LogIn("ann");
     auto& binder = Make<OwnerManageableContentBinder>();

@@ -1,3 +1,4 @@
+#include "engine/assets/files.h"
 #include "game/OnlineServices/CommunityContent/likes.h"
 #include "game/OnlineServices/CommunityContent/reports.h"
 #include "game/OnlineServices/Parse/impersonation.h"
@@ -29,6 +30,14 @@ protected:
     static Task<Response<bool>> AskIsFavourite(CloudFuncOptions options = {}) {
         return ParseUtil::CallCloudFunc<bool>("VGCC_GetIsUserFavorite",
                                               {{"columnKey", "favoriteLevels"}, {"objectId", "canyon"}}, {}, options);
+    }
+    static Task<bool> IsRevoked(std::string session) {
+        try {
+            co_await Parse::Client::Become(session, Parse::Remember::No);
+            co_return false;
+        } catch (const BackendFault& fault) {
+            co_return fault.Code() == 209;
+        }
     }
     std::string MailedCode() const {
         std::ifstream said(backend.folder / "said");
@@ -87,6 +96,23 @@ TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThrough
     EXPECT_TRUE(Await(std::move(call)).Value());
     EXPECT_FALSE(LoginPanel());
     EXPECT_TRUE(ContentLikesUtil::GetLiked("favoriteLevels", "canyon").Value());
+}
+
+TEST_F(RealBackendGame, AnAdministratorActsAsAPlayerAndComesBack) {
+    ASSERT_TRUE(Await(RegisterNewUserAsync("boss@example.org", "Boss", "hunter2", false)).Success());
+    const Bytes keys = Files::Read(backend.folder / "keys.json").value();
+    const std::string masterKey = Await(Parse::Read(keys))["masterKey"].Text();
+    Await(Parse::Run({.path = "users/" + User()->Id(),
+                      .method = "PUT",
+                      .extra = {{"X-Parse-Master-Key", masterKey}},
+                      .data = Parse::Map{{"isAdmin", true}}}));
+
+    ASSERT_TRUE(Await(BeginImpersonationAsync("anna@example.org")).Value());
+    EXPECT_EQ(Username(), "Anna");
+    const std::string borrowed = User()->SessionToken();
+    Await(EndImpersonationAsync());
+    EXPECT_TRUE(UserHasAdminPrivileges());
+    EXPECT_TRUE(Await(IsRevoked(borrowed)));
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/log.h"
-#include "engine/core/tour.h"
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
@@ -43,11 +42,6 @@ bool IsCoveredByDialog() {
     const UXMLDialog* const top = UXMLDialog::TopModal();
     return top && top->Doc()->settings->order > kSortingOrder;
 }
-
-const TourStep showLogin{"show login", [](std::vector<std::string>) {
-                             ParseAccountAPI::OpenLoginMenu();
-                             return Task<>();
-                         }};
 
 }  // namespace
 

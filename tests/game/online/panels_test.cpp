@@ -1,0 +1,53 @@
+#include "game/OnlineServices/Parse/panels/user_helpers.h"
+#include "game/social/password_reset_code_dialog.h"
+#include "tests/game/framework/ui/widget_stage.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+class AccountPanelsTest : public ScriptedBackendTest {};
+
+TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
+    ParseAccountAPI::OpenLoginMenu({}, {}, true);
+    ASSERT_FALSE(LoginPanel());
+    auto& recovery = *Find::All<ParseAccountRecoveryPanel>(Inactive::Include).front();
+    replies = {Says(R"({"result":true})"), Says(R"({"result":"token"})"), Says(R"({"objectId":"ann"})")};
+    recovery.m_emailInput->Set(" ann@example.org ");
+    recovery.RequestPasswordReset();
+    RunUntil(&UXMLDialog::IsOpen<PasswordResetCodeDialog>);
+
+    auto& dialog = *UXMLDialog::FindOpen<PasswordResetCodeDialog>();
+    dialog.SetResult<std::string>("new");
+    dialog.Close();
+    RunUntil(&ParseAccountAPI::IsUserSessionValidated);
+    EXPECT_EQ(AsText(requests.at(1).body), R"({"emailOrUsername":"ann@example.org","password":"new"})");
+}
+
+TEST_F(AccountPanelsTest, ALogoutThatFailsIsNotToldAsOne) {
+    LogIn("ann");
+    auto& helper = SceneObject::Create("account").Add<ParseUserManagementHelper>();
+    const Counted out(helper.m_onUserWasLoggedOut), nobody(helper.m_onNoAccountSignedIn);
+    for (const int status : {0, 200}) {
+        replies = {Says("{}", status)};
+        helper.SignOut();
+        Run(0.3);
+        EXPECT_EQ(out.count, status == 200);
+        EXPECT_EQ(nobody.count, status == 200);
+    }
+}
+
+TEST_F(AccountPanelsTest, ANewNameHasThreeToTwentyLettersAndIsAnother) {
+    LogIn("ann");
+    for (const auto& [name, fits] : {std::pair<std::string, bool>{" äö ", false},
+                                     {"Ann", true},
+                                     {" ann", false},
+                                     {std::string(20, 'x'), true},
+                                     {std::string(21, 'x'), false}})
+        EXPECT_EQ(ParseUserDetailsHelper::IsAcceptableUsername(name), fits) << name;
+}
+
+}  // namespace
+}  // namespace game
