@@ -218,6 +218,18 @@ private:
         }
     }
 
+    // A row to run into after the finish, unless the race itself comes by there.
+    std::string CarsBehind(float finish) {
+        const Lane::Place place = lane_.At(finish + 13);
+        for (float m = 0; m < finish; m += 2)
+            if (Distance(lane_.At(m).at, place.at) < 12) return "";
+        std::string text;
+        for (const float side : {-1.f, 1.f})
+            text += Use(side < 0 ? "car_sedan" : "car_hatch", place.at + place.Right() * (side * Lane::kTruck),
+                        Heading(place.forward) + 90, 0.02f);
+        return text;
+    }
+
     void WriteRace(const std::string& kind) {
         const std::string name = path_ + kind;
         Builder chalk;
@@ -241,7 +253,7 @@ private:
                 text += "  use " + kProps + "split_lights as=Lights" + std::to_string(i + 1) + " at=" + Text(On(gate.at)) +
                         " turn=" + Text(Vec3{0, Heading(gate.forward), 0}) + "\n";
         }
-        text += "  object Vehicles tag=vehicles\n";
+        text += "object Vehicles tag=vehicles\n" + CarsBehind(finish);
         Add(site_.files, name + ".scene", text);
     }
 
@@ -309,7 +321,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 35,
+const engine::Maker level{".level", 37,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace
