@@ -1,0 +1,116 @@
+#include "game/OnlineLevelStore/level_lists.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+std::string Object(const std::string& type, const std::string& id, const std::string& fields = "") {
+    return R"({"__type":"Object","className":")" + type + R"(","objectId":")" + id + "\"" + fields + "}";
+}
+
+class LevelStore : public ScriptedBackendTest {
+protected:
+    static WebReply Result(const std::string& json) { return Says(R"({"result":)" + json + "}"); }
+    Parse::Data Sent() { return Await(Parse::Read(requests.back().body)); }
+
+    std::shared_ptr<PublishedLevel> Canyon(const std::string& fields = "") {
+        replies = {Result(Object("PublishedLevel", "canyon", fields))};
+        const auto level = Await(PublishedLevel::GetById("canyon")).Value();
+        requests.clear();
+        return level;
+    }
+};
+
+TEST_F(LevelStore, AMuchPlayedLevelCanOnlyBeHidden) {
+    using enum PublishedContentStateFlags;
+    EXPECT_EQ(Canyon(R"(,"IsPublished":true,"HighestPlayCount":99)")->PublishState(), Published | CanBeDeleted);
+    EXPECT_EQ(Canyon(R"(,"IsPublished":true,"HighestPlayCount":100)")->PublishState(), Published | CanBeHidden);
+    EXPECT_EQ(Canyon(R"(,"IsHidden":true,"HighestPlayCount":100)")->PublishState(), Hidden | CanBeDeleted);
+}
+
+TEST_F(LevelStore, ModerationKeepsWhatTheServerSays) {
+    const auto level = Canyon(R"(,"IsHidden":true)");
+    replies = {Refuses(141), Result("false")};
+    EXPECT_FALSE(Await(level->SetHidden(false, {}, {})).Success());
+    EXPECT_TRUE(level->IsHidden());
+    EXPECT_TRUE(Await(level->SetHidden(true, {}, {})).Success());
+    EXPECT_FALSE(level->IsHidden());
+}
+
+TEST_F(LevelStore, AskingForTheLatestRevisionHidesNoOlderOnes) {
+    const auto level = Canyon();
+    const std::string newer = Object("Revision", "new"), older = Object("Revision", "old");
+    replies = {Result("[" + newer + "]"), Result("[" + newer + "," + older + "]")};
+    EXPECT_EQ(Await(level->GetLatestRevision()).Value()->Id(), "new");
+    EXPECT_EQ(Await(level->GetRevisions(25)).Value().front()->Id(), "old");
+    EXPECT_EQ(Await(level->GetRevisions(50)).Value().size(), 2u);
+    EXPECT_EQ(requests.size(), 2u);
+    EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("old")).Success());  // it has no file
+    EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("unknown")).Success());
+    EXPECT_FALSE(level->ActiveRevision);
+}
+
+TEST_F(LevelStore, AStrangerDownloadsThePublishedRevision) {
+    const auto level = Canyon();
+    WebReply archive = Says("");
+    archive.body = ParseUtil::CompressData(Says("ramps").body, "levelData.bytes");
+    replies = {Result(Object("Revision", "r1", R"(,"binaryExists":true,"binaryFile":{"__type":"File","name":"r1.zip","url":"https://backend.test/r1.zip"})")), archive};
+    LevelData data = Await(level->FetchLevelDataFromServerOrCache(false)).Value();
+    EXPECT_TRUE(requests.at(0).url.ends_with("GetLastPublishedLevelRevision"));
+    EXPECT_EQ(data.format, LevelDataFormat::Binary);
+    FileEntry entry;
+    ASSERT_TRUE(data.reader.Next(entry));
+    EXPECT_EQ(entry.stream, Says("ramps").body);
+}
+
+TEST_F(LevelStore, OnlyTheOwnerWhoEditsAsksForUnpublishedRevisions) {
+    LogIn("anna");
+    otherwise = Result("null");
+    for (const bool play : {false, true}) {
+        const auto level = Canyon(R"(,"Owner":)" + Object("_User", "anna"));
+        level->UseForTemplateOrPlay = play;
+        EXPECT_FALSE(Await(level->FetchLevelDataFromServerOrCache(false)).Success());
+        EXPECT_TRUE(requests.at(0).url.ends_with(play ? "GetLastPublishedLevelRevision" : "GetRevisions"));
+    }
+}
+
+TEST_F(LevelStore, AListSendsItsFiltersAndGoesOnPastAnEmptyPage) {
+    const auto query = std::make_shared<FeaturedChallengesLevelQuery>(false);
+    query->GameModeFilter = LevelQuery::FREESTYLE | LevelQuery::DRAGRACE;
+    query->Scripts = LevelQuery::Mods;
+    replies = {Result(R"({"next_page":"2","levels":[)" + Object("PublishedLevel", "plain") + "]}"),
+               Result(R"({"next_page":"","levels":[)" + Object("PublishedLevel", "hard", R"(,"GameModeData":{"CHALLENGE":1})") + "]}")};
+    const auto first = Await(query->Q({}, 8)).Value();
+    EXPECT_TRUE(first.data.empty());
+    const auto second = Await(query->Q(first.next, 8)).Value();
+    EXPECT_EQ(second.data.at(0)->ContentObjectID(), "hard");
+    EXPECT_FALSE(Await(query->Q(second.next, 8)).Success());
+    EXPECT_EQ(requests.size(), 2u);
+
+    const Parse::Data sent = Sent();
+    EXPECT_EQ(sent["pgToken"].Text(), "2");
+    EXPECT_EQ(sent["scriptFilter"].Text(), "mod");
+    EXPECT_EQ(sent["minTime"].To<DateTime>(), DateTime::FromUnix(0));
+    EXPECT_EQ(sent["gameModes"], Parse::Data(List<std::string>{"FREESTYLE", "DRAGRACE"}));
+}
+
+TEST_F(LevelStore, ABadAnswerIsNoEmptyList) {
+    const auto query = std::make_shared<RandomLevelQuery>(3.5f);
+    for (const WebReply& reply : {Refuses(141), Result("{}"), Result(R"({"levels":[7]})")}) {
+        replies = {reply};
+        EXPECT_FALSE(Await(query->Q({}, 8)).Success());
+    }
+}
+
+TEST_F(LevelStore, RatingsAreALevelsComments) {
+    const auto level = Canyon();
+    replies = {Result(R"({"count":12,"results":[)" + Object("Rating", "a", R"(,"Review":"Muddy")") + "]}")};
+    const auto page = Await(level->GetCommentsWithCount(1, 0, {}, {})).Value();
+    EXPECT_EQ(page.allCount, 12);
+    EXPECT_EQ(page.data.at(0)->Text(), "Muddy");
+}
+
+}  // namespace
+}  // namespace game
