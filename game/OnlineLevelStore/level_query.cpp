@@ -13,7 +13,8 @@ constexpr double kTimeoutSeconds = 30;
 constexpr int kListedEditorVersion = 8;  // lists also show levels that are too new to be loaded
 
 // Each in the order of its enumeration.
-constexpr const char* kSortColumns[] = {"AverageRating", "HighestPlayCount", "createdAt", "updatedAt", "IsFeatured", "Favorites", "PublishedAt", "Ranked"};
+constexpr const char* kSortColumns[] = {"AverageRating", "HighestPlayCount", "createdAt",   "updatedAt",
+                                        "IsFeatured",    "Favorites",        "PublishedAt", "Ranked"};
 constexpr const char* kGameModes[] = {"FREEROAM", "FREESTYLE", "DRAGRACE", "FLOORISLAVA", "SCRIPTED"};
 constexpr const char* kScriptFilters[] = {"any", "mode", "mod", "mode+mod"};
 constexpr const char* kPublishedFilters[] = {"UNPUBLISHED", "NONE", "PUBLISHED"};
@@ -25,8 +26,12 @@ const struct {
     const char* function;
     std::vector<const char*> parameters;
 } kSources[] = {
-    {"GetLevels_v7", {"returnCount", "pgToken", "sortColumnName", "minTime", "search", "filterOwner", "publishedOnly", "hiddenOnly", "filterTemplate", "gameModes", "internalFilters", "levelEditorVersion", "communityScriptId", "scriptFilter"}},
-    {"GetLevelsFromUserFavorites_v5", {"returnCount", "pgToken", "sortColumnName", "minTime", "search", "filterOwner", "gameModes", "publishedOnly", "hiddenOnly", "scriptFilter"}},
+    {"GetLevels_v7",
+     {"returnCount", "pgToken", "sortColumnName", "minTime", "search", "filterOwner", "publishedOnly", "hiddenOnly",
+      "filterTemplate", "gameModes", "internalFilters", "levelEditorVersion", "communityScriptId", "scriptFilter"}},
+    {"GetLevelsFromUserFavorites_v5",
+     {"returnCount", "pgToken", "sortColumnName", "minTime", "search", "filterOwner", "gameModes", "publishedOnly",
+      "hiddenOnly", "scriptFilter"}},
     {"GetRisingLevels", {"returnCount", "pgToken", "minTime", "search", "gameModes", "scriptFilter"}},
     {"GetTopCreatorLevels", {"returnCount", "pgToken", "minTime", "search", "gameModes", "scriptFilter"}},
     {"GetRandomLevels", {"returnCount", "search", "gameModes", "minRating", "scriptFilter"}},
@@ -56,13 +61,15 @@ Task<Response<PagedResult<Content>>> LevelQuery::Q(PageToken cursor, int size, C
     co_return page;
 }
 
-Task<Response<Parse::Map>> LevelQuery::Query(std::string pageToken, int count, Cancel token, ErrorDisplayOptions options) const {
+Task<Response<Parse::Map>> LevelQuery::Query(std::string pageToken, int count, Cancel token,
+                                             ErrorDisplayOptions options) const {
     const auto& source = kSources[int(m_list.source)];
     const Parse::Map all = AllParameters(std::move(pageToken), count);
     Parse::Map parameters;
     for (const char* key : source.parameters) parameters.Set(key, all[key]);
     return ParseUtil::CallCloudFunc<Parse::Map>(source.function, std::move(parameters), token,
-        {.ErrorOptions = options, .ShouldUseLocalCache = m_list.cached}, {.timeout = kTimeoutSeconds});
+                                                {.ErrorOptions = options, .ShouldUseLocalCache = m_list.cached},
+                                                {.timeout = kTimeoutSeconds});
 }
 
 Parse::Map LevelQuery::AllParameters(std::string pageToken, int count) const {
@@ -96,8 +103,9 @@ List<std::string> LevelQuery::GetGameModeFilters() const {
 }
 
 std::string LevelQuery::ToString() const {
-    return fmt::format("KRB.OnlineLevelStore.{} {{searchFilter={} | timeFilter={} | publishedFilter={} }}", TypeName(), SearchFilter,
-                       kPeriods[m_list.ignoresPeriod ? 0 : int(Period)].name, kPublishedFilters[int(m_list.published) + 1]);
+    return fmt::format("KRB.OnlineLevelStore.{} {{searchFilter={} | timeFilter={} | publishedFilter={} }}", TypeName(),
+                       SearchFilter, kPeriods[m_list.ignoresPeriod ? 0 : int(Period)].name,
+                       kPublishedFilters[int(m_list.published) + 1]);
 }
 
 }  // namespace KRB::OnlineLevelStore

@@ -13,7 +13,16 @@ public:
     enum class PublishedFilter { UNPUBLISHED = -1, NONE, PUBLISHED };
     enum class HiddenFilter { UNHIDDEN = -1, NONE, HIDDEN };
     enum class TemplateSetting { NONE = -1, NON_TEMPLATE, PRIVATE, SUBMITTED_FOR_FEATURING, FEATURED, ALL_TEMPLATE };
-    enum class SortOption { AverageRating, HighestPlayCount, CreationTime, UpdateTime, Featured, Favorites, PublishedTime, Ranked };
+    enum class SortOption {
+        AverageRating,
+        HighestPlayCount,
+        CreationTime,
+        UpdateTime,
+        Featured,
+        Favorites,
+        PublishedTime,
+        Ranked
+    };
     enum class TimePeriod { AllTime, Today, OneWeek, ThreeMonths, SixMonths, OneYear };
     enum GameMode { NONE = 0, FREEROAM = 1, FREESTYLE = 2, DRAGRACE = 4, FLOORISLAVA = 8, SCRIPTED = 16, ALL = 31 };
     enum ScriptFilter { Any = 0, CustomMode = 1, Mods = 2 };
@@ -49,11 +58,14 @@ protected:
     };
 
     explicit LevelQuery(Definition list) : m_list(std::move(list)) {}
-    static PublishedFilter Showing(bool unpublished) { return unpublished ? PublishedFilter::NONE : PublishedFilter::PUBLISHED; }
+    static PublishedFilter Showing(bool unpublished) {
+        return unpublished ? PublishedFilter::NONE : PublishedFilter::PUBLISHED;
+    }
     virtual bool IncludeLevel(const PublishedLevel&) const { return true; }
 
 private:
-    engine::Task<Response<engine::Parse::Map>> Query(std::string pageToken, int count, engine::Cancel, ErrorDisplayOptions) const;
+    engine::Task<Response<engine::Parse::Map>> Query(std::string pageToken, int count, engine::Cancel,
+                                                     ErrorDisplayOptions) const;
     engine::Parse::Map AllParameters(std::string pageToken, int count) const;
     engine::DateTime GetMinTime() const;
     engine::List<std::string> GetGameModeFilters() const;

@@ -36,7 +36,8 @@ Task<Response<std::shared_ptr<PublishedLevel>>> PublishedLevel::GetById(std::str
 
 Task<std::shared_ptr<PublishedLevel>> PublishedLevel::GetByName(std::string name) {
     Parse::Map parameters{{"name", name}};
-    co_return (co_await ParseUtil::CallCloudFunc<std::shared_ptr<PublishedLevel>>("GetLevelFromName_v3", parameters)).Value();
+    co_return (co_await ParseUtil::CallCloudFunc<std::shared_ptr<PublishedLevel>>("GetLevelFromName_v3", parameters))
+        .Value();
 }
 
 std::shared_ptr<PublishedLevel> PublishedLevel::CreateFromTemplate(const std::shared_ptr<PublishedLevel>& base) {
@@ -69,7 +70,8 @@ Task<Response<Revision::List>> PublishedLevel::GetRevisions(int count, CloudFunc
 }
 
 Task<Response<Revision::List>> PublishedLevel::GetPublishedRevisions(int count) {
-    co_return (co_await Revision::GetAllByLevel(Id(), true, count, CloudFuncOptions::ErrorPopupLocalCache)).Cast(OldestFirst);
+    co_return (co_await Revision::GetAllByLevel(Id(), true, count, CloudFuncOptions::ErrorPopupLocalCache))
+        .Cast(OldestFirst);
 }
 
 Task<Response<std::shared_ptr<Revision>>> PublishedLevel::GetLatestRevision() {
@@ -116,8 +118,8 @@ Bytes PublishedLevel::GetLocalLevelData() {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(Id())).ReadBytes().value_or(Bytes());
 }
 
-template <class T>
-Task<Response<T>> PublishedLevel::Moderate(const char* function, const char* key, bool value, const char* field, CloudFuncOptions options, Cancel token) {
+template <class T> Task<Response<T>> PublishedLevel::Moderate(const char* function, const char* key, bool value,
+                                                              const char* field, CloudFuncOptions options, Cancel token) {
     const auto alive = shared_from_this();
     Parse::Map parameters{{"level", Id()}, {key, value}};
     const auto answer = co_await ParseUtil::CallCloudFunc<T>(function, parameters, token, options);
@@ -160,7 +162,8 @@ Task<Response<Comments>> PublishedLevel::GetComments(int count, int page, CloudF
     co_return (co_await UserLevelRating::GetAllByLevel(Id(), count, page, options, token)).Cast(AsComments);
 }
 
-Task<Response<ICommentQueryResult>> PublishedLevel::GetCommentsWithCount(int count, int page, CloudFuncOptions options, Cancel token) {
+Task<Response<ICommentQueryResult>> PublishedLevel::GetCommentsWithCount(int count, int page, CloudFuncOptions options,
+                                                                         Cancel token) {
     const auto answer = co_await UserLevelRating::GetAndCountByLevel(Id(), count, page, options, token);
     if (!answer.Success()) co_return answer.Typeless();
     if (token.Requested()) co_return Cancelled();
@@ -170,7 +173,10 @@ Task<Response<ICommentQueryResult>> PublishedLevel::GetCommentsWithCount(int cou
 }
 
 void PublishedLevel::Describe(Type<PublishedLevel>& t) {
-    t.Name("KRB.OnlineLevelStore.PublishedLevel").Base<CommunityLevelBase>().Base<IOwnerManageableContent>().Base<ICommentsSource>();
+    t.Name("KRB.OnlineLevelStore.PublishedLevel")
+        .Base<CommunityLevelBase>()
+        .Base<IOwnerManageableContent>()
+        .Base<ICommentsSource>();
 }
 
 }  // namespace KRB::OnlineLevelStore

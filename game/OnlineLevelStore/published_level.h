@@ -54,15 +54,16 @@ public:
 
     engine::Task<Response<int>> GetCommentCount(CloudFuncOptions, engine::Cancel) override;
     engine::Task<Response<Comments>> GetComments(int count, int page, CloudFuncOptions, engine::Cancel) override;
-    engine::Task<Response<ICommentQueryResult>> GetCommentsWithCount(int count, int page, CloudFuncOptions, engine::Cancel) override;
+    engine::Task<Response<ICommentQueryResult>> GetCommentsWithCount(int count, int page, CloudFuncOptions,
+                                                                     engine::Cancel) override;
 
     static void Describe(engine::Type<PublishedLevel>&);
 
 private:
     std::string Func_Delete() const override { return "DeleteLevel_v3"; }
     engine::Task<std::shared_ptr<Revision>> ChooseRevision(bool publishedOnly);
-    template <class T>
-    engine::Task<Response<T>> Moderate(const char* function, const char* key, bool value, const char* field, CloudFuncOptions, engine::Cancel);
+    template <class T> engine::Task<Response<T>> Moderate(const char* function, const char* key, bool value,
+                                                          const char* field, CloudFuncOptions, engine::Cancel);
 
     std::optional<Revision::List> m_revisionHistory;
     int m_revisionsAskedFor = 0;

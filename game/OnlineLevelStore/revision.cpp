@@ -24,11 +24,14 @@ Task<Response<LevelData>> Revision::ReadData() const {
     co_return LevelData{std::move(read).Value(), binary ? LevelDataFormat::Binary : LevelDataFormat::Json};
 }
 
-Task<Response<Revision::List>> Revision::GetAllByLevel(std::string levelId, bool publishedOnly, int count, CloudFuncOptions options,
-                                                       Cancel token) {
-    return ParseUtil::CallCloudFunc<List>(
-        "GetRevisions", {{"level", levelId}, {"publishedOnly", publishedOnly}, {"limit", count}, {"levelEditorVersion", kLevelEditorVersion}},
-        token, options);
+Task<Response<Revision::List>> Revision::GetAllByLevel(std::string levelId, bool publishedOnly, int count,
+                                                       CloudFuncOptions options, Cancel token) {
+    return ParseUtil::CallCloudFunc<List>("GetRevisions",
+                                          {{"level", levelId},
+                                           {"publishedOnly", publishedOnly},
+                                           {"limit", count},
+                                           {"levelEditorVersion", kLevelEditorVersion}},
+                                          token, options);
 }
 
 Task<Response<std::shared_ptr<Revision>>> Revision::GetLastPublishedByLevel(std::string levelId, CloudFuncOptions options) {

@@ -11,7 +11,7 @@ inline constexpr int kLevelEditorVersion = 7;  // the newest format of level dat
 enum class LevelDataFormat { Json, Binary };
 
 struct LevelData {
-    IFileReader reader;  // its first entry is the level
+    IFileReader reader = IFileReader();  // its first entry is the level
     LevelDataFormat format = LevelDataFormat::Json;
 };
 
@@ -30,9 +30,10 @@ public:
     engine::Task<Response<LevelData>> ReadData() const;  // downloads it, unless it is in the file cache
 
     // Newest first.
-    static engine::Task<Response<List>> GetAllByLevel(std::string levelId, bool publishedOnly, int count, CloudFuncOptions = {},
-                                                      engine::Cancel = {});
-    static engine::Task<Response<std::shared_ptr<Revision>>> GetLastPublishedByLevel(std::string levelId, CloudFuncOptions = {});
+    static engine::Task<Response<List>> GetAllByLevel(std::string levelId, bool publishedOnly, int count,
+                                                      CloudFuncOptions = {}, engine::Cancel = {});
+    static engine::Task<Response<std::shared_ptr<Revision>>> GetLastPublishedByLevel(std::string levelId,
+                                                                                     CloudFuncOptions = {});
 };
 
 }  // namespace KRB::OnlineLevelStore

@@ -23,12 +23,16 @@ public:
     std::string OwnerUserID() const override { return User() ? User()->Id() : ""; }
     std::string OwnerUsername() const override { return User() ? User()->Name() : ""; }
 
-    static engine::Task<Response<Held>> SaveReview(std::string levelId, int rating, std::string review, CloudFuncOptions = {}, engine::Cancel = {});
-    static engine::Task<Response<Held>> GetByLevelAndCurrentUser(std::string levelId, CloudFuncOptions = {}, engine::Cancel = {});
-    static engine::Task<Response<List>> GetAllByLevel(std::string levelId, int count, int page, CloudFuncOptions, engine::Cancel);
+    static engine::Task<Response<Held>> SaveReview(std::string levelId, int rating, std::string review,
+                                                   CloudFuncOptions = {}, engine::Cancel = {});
+    static engine::Task<Response<Held>> GetByLevelAndCurrentUser(std::string levelId, CloudFuncOptions = {},
+                                                                 engine::Cancel = {});
+    static engine::Task<Response<List>> GetAllByLevel(std::string levelId, int count, int page, CloudFuncOptions,
+                                                      engine::Cancel);
     static engine::Task<Response<int>> CountByLevel(std::string levelId, CloudFuncOptions, engine::Cancel);
     // A page as "results", and the "count" of all.
-    static engine::Task<Response<engine::Parse::Map>> GetAndCountByLevel(std::string levelId, int count, int page, CloudFuncOptions, engine::Cancel);
+    static engine::Task<Response<engine::Parse::Map>> GetAndCountByLevel(std::string levelId, int count, int page,
+                                                                         CloudFuncOptions, engine::Cancel);
 
     static void Describe(engine::Type<UserLevelRating>&);
 };

@@ -1,3 +1,4 @@
+#include "game/OnlineLevelStore/leaderboards.h"
 #include "game/OnlineLevelStore/level_lists.h"
 #include "tests/game/online/online_test.h"
 
@@ -56,7 +57,11 @@ TEST_F(LevelStore, AStrangerDownloadsThePublishedRevision) {
     const auto level = Canyon();
     WebReply archive = Says("");
     archive.body = ParseUtil::CompressData(Says("ramps").body, "levelData.bytes");
-    replies = {Result(Object("Revision", "r1", R"(,"binaryExists":true,"binaryFile":{"__type":"File","name":"r1.zip","url":"https://backend.test/r1.zip"})")), archive};
+    replies = {
+        Result(Object(
+            "Revision", "r1",
+            R"(,"binaryExists":true,"binaryFile":{"__type":"File","name":"r1.zip","url":"https://backend.test/r1.zip"})")),
+        archive};
     LevelData data = Await(level->FetchLevelDataFromServerOrCache(false)).Value();
     EXPECT_TRUE(requests.at(0).url.ends_with("GetLastPublishedLevelRevision"));
     EXPECT_EQ(data.format, LevelDataFormat::Binary);
@@ -81,7 +86,8 @@ TEST_F(LevelStore, AListSendsItsFiltersAndGoesOnPastAnEmptyPage) {
     query->GameModeFilter = LevelQuery::FREESTYLE | LevelQuery::DRAGRACE;
     query->Scripts = LevelQuery::Mods;
     replies = {Result(R"({"next_page":"2","levels":[)" + Object("PublishedLevel", "plain") + "]}"),
-               Result(R"({"next_page":"","levels":[)" + Object("PublishedLevel", "hard", R"(,"GameModeData":{"CHALLENGE":1})") + "]}")};
+               Result(R"({"next_page":"","levels":[)" +
+                      Object("PublishedLevel", "hard", R"(,"GameModeData":{"CHALLENGE":1})") + "]}")};
     const auto first = Await(query->Q({}, 8)).Value();
     EXPECT_TRUE(first.data.empty());
     const auto second = Await(query->Q(first.next, 8)).Value();
@@ -110,6 +116,40 @@ TEST_F(LevelStore, RatingsAreALevelsComments) {
     const auto page = Await(level->GetCommentsWithCount(1, 0, {}, {})).Value();
     EXPECT_EQ(page.allCount, 12);
     EXPECT_EQ(page.data.at(0)->Text(), "Muddy");
+}
+
+TEST_F(LevelStore, ScoresAreShownAsTimesOrPoints) {
+    const std::tuple<const char*, int, const char*> cases[] = {
+        {"Drag", 0, "00.000"}, {"Floorislava", 65432, "01:05.432"}, {"drag", 1500, "1,500"}, {"Freestyle", 0, "0"}};
+    for (const auto& [mode, score, shown] : cases) {
+        Leaderboards entry;
+        entry.SetAsServer("GameMode", mode);
+        entry.SetAsServer("LevelScore", score);
+        EXPECT_EQ(entry.DisplayScore(), shown);
+    }
+}
+
+TEST_F(LevelStore, APostedScoreNamesTheBoardsThatWantItsReplay) {
+    const auto level = Canyon();
+    replies = {Refuses(141), Result(R"({"replayBoards":[1,"all","season"]})")};
+    EXPECT_FALSE(Await(Leaderboards::PostCommunityLevelScore(level, 900, 1500, 3, "Freestyle")).Success());
+    EXPECT_EQ(Await(Leaderboards::PostCommunityLevelScore(level, 900, 1500, 3, "Freestyle")).Value(),
+              (Texts{"all", "season"}));
+    EXPECT_EQ(Sent().Map().size(), 6u);
+}
+
+TEST_F(LevelStore, ACompletionIsPostedOnlyForSomebody) {
+    const auto post = [&] {
+        return Await(Leaderboards::PostLevelCompletion("league", nullptr, 0, {{"finish", true}}, 1, 2, 3, "Drag"));
+    };
+    EXPECT_TRUE(post().Success());
+    EXPECT_TRUE(requests.empty());
+    LogIn("anna");
+    replies = {Result(R"({"totalCleared":"2","unlockedNext":"true","newlyCleared":{"finish":true}})")};
+    const LevelCompletionResult result = post().Value();
+    EXPECT_EQ(result.TotalCleared, 2);
+    EXPECT_FALSE(result.UnlockedNext);
+    EXPECT_TRUE(result.NewlyCleared.value().at("finish"));
 }
 
 }  // namespace
