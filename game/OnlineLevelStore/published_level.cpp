@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/types/shared.h"
 #include "engine/types/type.h"
+#include "game/OnlineLevelStore/file_images.h"
 #include "game/OnlineLevelStore/user_level_rating.h"
 #include "game/OnlineServices/Parse/account.h"
 #include "game/OnlineServices/Parse/cloud_functions.h"
@@ -17,6 +18,7 @@ using namespace engine;
 namespace KRB::OnlineLevelStore {
 namespace {
 
+constexpr double kOwnerTimeoutSeconds = 15;
 constexpr int kMostPlaysToDelete = 99;  // a published level that was played more can only be hidden
 
 const StartupHook hook{Startup::Earliest, [] { Parse::Register<PublishedLevel>("PublishedLevel"); }};
@@ -27,6 +29,23 @@ Revision::List OldestFirst(Revision::List revisions) {
 }
 
 Comments AsComments(const UserLevelRating::List& ratings) { return Comments(ratings.begin(), ratings.end()); }
+
+Task<Response<IPreviewImageSource::Image>> LoadPreview(const PublishedLevel& level, bool thumbnail, bool unpublished,
+                                                       Cancel token) {
+    const std::string field = thumbnail ? "Thumbnail" : "Screenshot";
+    auto file = level[field + "Published"].To<Parse::File>();
+    if (unpublished || !file) file = level[field].To<Parse::File>();
+    return ParseFileImageSourceUtil::GetImageAsync(file, CloudFuncOptions::UseLocalCache, token);
+}
+
+struct ImageSource final : IPreviewImageSource {
+    std::shared_ptr<PublishedLevel> level;
+    bool thumbnail = false, useUnpublishedImage = false;
+
+    Task<Response<Image>> GetImageAsync(Cancel token) override {
+        return LoadPreview(*level, thumbnail, useUnpublishedImage, token);
+    }
+};
 
 }  // namespace
 
@@ -46,6 +65,17 @@ std::shared_ptr<PublishedLevel> PublishedLevel::CreateFromTemplate(const std::sh
     level->Set("BaseRevision", base->ActiveRevision);
     level->Set("BaseLevelCredits", base->Name());
     return level;
+}
+
+Task<Response<>> PublishedLevel::FetchOwnerAsync() {
+    const auto owner = Owner();
+    try {
+        if (owner && !owner->HasData())
+            co_await ParseUtil::HandleCancellation(owner->Fetch(CancelSource({}, kOwnerTimeoutSeconds).Token()));
+    } catch (const Parse::Fault&) {
+        co_return std::current_exception();
+    }
+    co_return Response<>::Successful();
 }
 
 std::vector<PublishedLevel::ScriptCredit> PublishedLevel::ScriptCredits() const {
@@ -172,11 +202,24 @@ Task<Response<ICommentQueryResult>> PublishedLevel::GetCommentsWithCount(int cou
     co_return ICommentQueryResult{AsComments(*ratings), Conversion::AsNumber(answer.Value()["count"]).Int()};
 }
 
+std::shared_ptr<IPreviewImageSource> PublishedLevel::GetImageSource(bool thumbnail, bool useUnpublishedImage) {
+    auto source = std::make_shared<ImageSource>();
+    source->level = std::static_pointer_cast<PublishedLevel>(shared_from_this());
+    source->thumbnail = thumbnail;
+    source->useUnpublishedImage = useUnpublishedImage;
+    return source;
+}
+
+Task<Response<IPreviewImageSource::Image>> PublishedLevel::GetImageAsync(Cancel token) {
+    return LoadPreview(*this, false, WantsToUseUnpublishedData, token);
+}
+
 void PublishedLevel::Describe(Type<PublishedLevel>& t) {
     t.Name("KRB.OnlineLevelStore.PublishedLevel")
         .Base<CommunityLevelBase>()
         .Base<IOwnerManageableContent>()
-        .Base<ICommentsSource>();
+        .Base<ICommentsSource>()
+        .Base<IPreviewImageSource>();
 }
 
 }  // namespace KRB::OnlineLevelStore

@@ -8,7 +8,10 @@ namespace KRB::OnlineLevelStore {
 
 // A level of the community. What is played lies in the files of its revisions. Held by std::shared_ptr; a level that is
 // fetched again is another object, which knows nothing of this one's history.
-class PublishedLevel final : public CommunityLevelBase, public IOwnerManageableContent, public ICommentsSource {
+class PublishedLevel final : public CommunityLevelBase,
+                             public IOwnerManageableContent,
+                             public ICommentsSource,
+                             public IPreviewImageSource {
 public:
     struct ScriptCredit {
         std::string Id, Kind, Name, OwnerName;
@@ -23,6 +26,8 @@ public:
     static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
     static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);  // null: none, or it failed
     static std::shared_ptr<PublishedLevel> CreateFromTemplate(const std::shared_ptr<PublishedLevel>&);
+
+    engine::Task<Response<>> FetchOwnerAsync();  // if only his id is known
 
     bool IsPublished() const { return (*this)["IsPublished"].Bool(); }
     bool IsHidden() const { return (*this)["IsHidden"].Bool(); }
@@ -56,6 +61,10 @@ public:
     engine::Task<Response<Comments>> GetComments(int count, int page, CloudFuncOptions, engine::Cancel) override;
     engine::Task<Response<ICommentQueryResult>> GetCommentsWithCount(int count, int page, CloudFuncOptions,
                                                                      engine::Cancel) override;
+
+    // A published picture that is missing is replaced by the unpublished one.
+    std::shared_ptr<IPreviewImageSource> GetImageSource(bool thumbnail, bool useUnpublishedImage);
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;  // the wide one
 
     static void Describe(engine::Type<PublishedLevel>&);
 

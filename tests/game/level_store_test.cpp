@@ -1,5 +1,6 @@
 #include "game/OnlineLevelStore/leaderboards.h"
 #include "game/OnlineLevelStore/level_lists.h"
+#include "game/OnlineLevelStore/prepend_entry_query.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -150,6 +151,32 @@ TEST_F(LevelStore, ACompletionIsPostedOnlyForSomebody) {
     EXPECT_EQ(result.TotalCleared, 2);
     EXPECT_FALSE(result.UnlockedNext);
     EXPECT_TRUE(result.NewlyCleared.value().at("finish"));
+}
+
+TEST_F(LevelStore, AFixedEntryLeadsOnlyTheFirstPage) {
+    const auto query = std::make_shared<PrependEntryQuery>(std::make_shared<AllLevelNoCacheQuery>(), Canyon());
+    otherwise = Result(R"({"next_page":"2","levels":[]})");
+    const auto first = Await(query->Q({}, 8)).Value();
+    EXPECT_EQ(first.data.size(), 1u);
+    EXPECT_TRUE(Await(query->Q(first.next, 8)).Value().data.empty());
+}
+
+TEST_F(LevelStore, APreviewFallsBackToTheUnpublishedPictureAndRefusesWhatIsNone) {
+    const auto level = Canyon(R"(,"Thumbnail":{"__type":"File","name":"draft.jpg","url":"https://backend.test/draft.jpg"})");
+    otherwise = Says("no picture");
+    EXPECT_FALSE(Await(level->GetImageAsync({})).Success());
+    EXPECT_TRUE(requests.empty());
+    EXPECT_FALSE(Await(level->GetImageSource(true, false)->GetImageAsync({})).Success());
+    EXPECT_TRUE(requests.at(0).url.ends_with("draft.jpg"));
+}
+
+TEST_F(LevelStore, AnOwnerIsFetchedUntilHeIsKnown) {
+    const auto level = Canyon(R"(,"Owner":{"__type":"Pointer","className":"_User","objectId":"anna"})");
+    replies = {Refuses(101), Says(R"({"objectId":"anna","username":"Anna"})")};
+    EXPECT_FALSE(Await(level->FetchOwnerAsync()).Success());
+    for (int i = 0; i < 2; i++) EXPECT_TRUE(Await(level->FetchOwnerAsync()).Success());
+    EXPECT_EQ(level->OwnerUsername(), "Anna");
+    EXPECT_EQ(requests.size(), 2u);
 }
 
 }  // namespace
