@@ -1,3 +1,4 @@
+#include "game/OnlineLevelStore/community_game_mode.h"
 #include "game/OnlineLevelStore/leaderboards.h"
 #include "game/OnlineLevelStore/level_lists.h"
 #include "game/OnlineLevelStore/prepend_entry_query.h"
@@ -177,6 +178,20 @@ TEST_F(LevelStore, AnOwnerIsFetchedUntilHeIsKnown) {
     for (int i = 0; i < 2; i++) EXPECT_TRUE(Await(level->FetchOwnerAsync()).Success());
     EXPECT_EQ(level->OwnerUsername(), "Anna");
     EXPECT_EQ(requests.size(), 2u);
+}
+
+TEST_F(LevelStore, CommunityModesSkipWhatIsMalformedButASaveNeedsItsVersion) {
+    replies = {
+        Result(R"({"modes":[7,)" + Object("CommunityGameMode", "tag", R"(,"Files":[{"path":""},{"path":"a"}])") + "]}"),
+        Result(R"({"versions":{"a":{"version":3},"b":4}})"), Result(R"({"objectId":"a"})")};
+    const auto page = Await(CommunityGameMode::SearchAsync("mode", "", {}, "", "", 8)).Value();
+    ASSERT_EQ(page.Modes.size(), 1u);
+    EXPECT_EQ(page.Modes[0]->Files().size(), 1u);
+    EXPECT_EQ(Await(CommunityGameMode::LatestVersionsAsync({"a", "b", "a"})).Value(),
+              (std::map<std::string, int>{{"a", 3}}));
+    EXPECT_EQ(Sent()["objectIds"].List().size(), 2u);
+    EXPECT_FALSE(Await(CommunityGameMode::SaveAsync({})).Success());
+    EXPECT_FALSE(Sent().Map().Has("scope"));
 }
 
 }  // namespace
