@@ -9,6 +9,7 @@
 #include "game/shell/disable_legacy_ui.h"
 #include "game/shell/services/krb_analytics.h"
 #include "game/shell/sound_manager.h"
+#include "game/ui/settings/info_menu.h"
 #include "game/ui/settings/option_tabs.h"
 #include "game/ui/settings/parental_lock.h"
 
@@ -30,7 +31,7 @@ const UIOptionMenu::Tab UIOptionMenu::kTabs[] = {
     {Gameplay, "gameplayToggle", &Make<UIOptionsGameplay>}, {Controls, "controlsToggle", &Make<UIOptionControls>},
     {Audio, "audioToggle", &Make<UIOptionSound>},           {Graphics, "graphicsToggle", &Make<UIOptionGraphics>},
     {Language, "languageToggle", &Make<UIOptionLanguage>},  {Parental, "parentalToggle", &Make<UIOptionParental>},
-    {Debug, "debugToggle", &Make<UIOptionDebug>},
+    {Credits, "creditsToggle", &Make<UICreditsRoll>},       {Debug, "debugToggle", &Make<UIOptionDebug>},
 };
 
 // ---- Opening and closing
@@ -42,6 +43,10 @@ void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
     menu.onHide = std::move(onHide);
     menu.active = active;
     menu.disableLegacyUiToken = DisableLegacyUI::DisableUI();
+}
+
+void UIOptionMenu::SetActiveMainContainer(bool shown) {
+    if (auto* menu = FindOpen<UIOptionMenu>()) menu->Root()->Class("makes-room", !shown);
 }
 
 bool UIOptionMenu::WireUI(doc::Element& root) {

@@ -16,7 +16,7 @@ namespace game {
 // until it closes. Left and right change the tab while the row of tabs has the focus; Q, E and the shoulders of a pad always.
 class UIOptionMenu final : public UXMLDialog {
 public:
-    // Which tabs are offered. There is none for rating the game, nor for credits.
+    // Which tabs are offered. There is none for rating the game.
     enum ActiveOptions {
         None = 0,
         Controls = 1,
@@ -36,6 +36,7 @@ public:
     // It opens on its first tab; menus and driving controls step aside meanwhile. `onHide` follows when it has closed.
     static void Show(std::function<void()> onHide, ActiveOptions);
     using UXMLDialog::Show;
+    static void SetActiveMainContainer(bool);  // false: it makes room for a screen that it has opened
 
     void OnUpdate() override;
     static void Describe(engine::Type<UIOptionMenu>&);

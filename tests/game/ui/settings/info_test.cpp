@@ -1,0 +1,54 @@
+#include "game/shell/services/privacy.h"
+#include "game/ui/settings/info_menu.h"
+#include "game/ui/settings/licenses_dialog.h"
+#include "game/ui/settings/option_menu.h"
+#include "tests/game/ui/front_end_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class InfoTest : public FrontEndTest {
+protected:
+    InfoTest() { Click("OK"); }  // the welcome
+};
+
+TEST_F(InfoTest, TheBackKeyLeavesOneScreenAtATime) {
+    UIOptionMenu::Show({}, UIOptionMenu::All);
+    for (const char* button : {"CREDITS", "VIEW CREDITS", "LICENCES", "tpl-previous", "tpl-next"}) Click(button);
+    Sees("SDL");
+    Pad("PadB");
+    EXPECT_EQ(UXMLDialog::TopModal(), UXMLDialog::FindOpen<UIInfo>());
+    Pad("PadB");
+    const auto* options = UXMLDialog::FindOpen<UIOptionMenu>();
+    ASSERT_TRUE(options);
+    EXPECT_EQ(UXMLDialog::TopModal(), options);
+    EXPECT_FALSE(options->Root()->Has("makes-room"));
+}
+
+TEST_F(InfoTest, TheCreditsLeaveAtTheTopAndComeInFromBelow) {
+    UIInfo& info = UIInfo::Create();
+    Run(0.1);
+    const auto credits = info.Root()->Find("credits");
+    const float start = credits->World().y;
+    Run(1);
+    EXPECT_NEAR(credits->World().y, start - 100, 5);
+    info.scrollSpeed = 1000;
+    Run(1.2f * credits->Layout().height / 1000);
+    EXPECT_GT(credits->World().y, start + 500);
+    info.scrollSpeed = 0;
+    EXPECT_EQ(&UIInfo::Create(), &info);
+    Run(0.1);
+    EXPECT_NEAR(credits->World().y, start, 15);
+}
+
+TEST_F(InfoTest, OnlyPagesWithAnAddressAreOffered) {
+    Config::Get<PrivacyConfig>().privacyUrl = "https://example.org/privacy";
+    const UIInfo& info = UIInfo::Create();
+    Run(0.1);
+    EXPECT_GT(info.Root()->Find("privacy")->World().height, 0);
+    EXPECT_FALSE(info.Root()->Find("terms")->World().height > 0);
+    Config::Get<PrivacyConfig>().privacyUrl.clear();
+}
+
+}  // namespace game
