@@ -241,7 +241,7 @@ private:
             for (const float side : {-1.f, 1.f}) AddLine(side * Lane::kTruck, at, at + 0.5f, Lane::kWidth / 2 - 0.6f, chalk);
         const std::string lines = name + "/Chalk";
         Add(site_.files, lines + ".mesh", std::move(chalk).Finish().mesh);
-        std::string text = "object " + kind.substr(1) + "\n  object Chalk layer=GroundNoShadow\n" +
+        std::string text = "object " + kind.substr(1) + "\n  LevelRoot\n  object Chalk layer=GroundNoShadow\n" +
                            DrawnBy(lines, {kProps + "plain"}, "", 2);
         for (std::size_t i = 0; i < lane_.Gates().size(); i++) {
             const Lane::Place gate = lane_.At(lane_.Gates()[i]);
@@ -299,7 +299,7 @@ private:
     }
 
     void WriteFreestyle() {
-        std::string text = "object freestyle\n";
+        std::string text = "object freestyle\n  LevelRoot\n";
         Builder containers;
         for (const Node* line : things_) {
             if (line->word == "cars") text += Cars(*line);
@@ -321,7 +321,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 37,
+const engine::Maker level{".level", 38,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

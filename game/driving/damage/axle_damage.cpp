@@ -15,6 +15,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
@@ -67,10 +68,29 @@ void DamageController::DetachAxle(int axle) {
     body->AddTorque(chance.InSphere() * 4, Push::Velocity);
     BreakawayPart::PlayBreakFx(body->WorldCentreOfMass());
     ScrapeFX::Sparks(body->WorldCentreOfMass(), -truck.Up(), 5);
+    BreakAxleMountPins(axle);
     BreakAxleSuspensionLinks(axle);
 }
 
 // The links stay on the chassis, and dangle.
+void DamageController::BreakAxleMountPins(int axle) {
+    const Transform& truck = carController->GetTransform();
+    const Vec3 middle = (axle == 0 ? carController->front : carController->back)->GetTransform().Position();
+    std::vector<Renderer*> pins = TruckFailureUtility::SuspensionPins(truck);
+    std::ranges::sort(
+        pins, {}, [&](const Renderer* pin) { return std::abs(Dot(pin->WorldBounds().centre - middle, truck.Forward())); });
+    pins.resize(std::min(pins.size(), std::clamp<std::size_t>(pins.size() / 2, 1, 4)));
+
+    Random& chance = Random::Shared();
+    for (Renderer* pin : pins) {
+        SceneObject& copy = TruckFailureUtility::CopyInPlace(pin->GetTransform(), "_AxlePin");
+        pin->SetEnabled(false);
+        const float down = chance.Range(0.2f, 0.7f), right = chance.Range(-0.7f, 0.7f), ahead = chance.Range(-0.3f, 0.3f);
+        BreakawayPart::FallOff(copy.GetTransform(), truck.DirectionToWorld({right, -down, ahead}), 0.25f, 0);
+        _axleLinkBreaks.push_back({axle, {pin}, &copy});
+    }
+}
+
 void DamageController::BreakAxleSuspensionLinks(int axle) {
     const Transform& truck = carController->GetTransform();
     const auto places = truck.GetAll<Transform>(Where::Below);

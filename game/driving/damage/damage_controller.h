@@ -213,6 +213,7 @@ private:
 
     // axle_damage.cpp
     void BreakAxleSuspensionLinks(int axle);
+    void BreakAxleMountPins(int axle);
     void RecomposeAxle(int axle);
     void UpdateAxleBodyContact(int axle, bool touches);
     void DampCollapsedAxleContact(int axle);
