@@ -1,0 +1,34 @@
+#include "game/scripting/diagnostic.h"
+
+#include <fmt/format.h>
+
+#include <utility>
+
+namespace VYRGames::Scripting {
+
+std::string SourceLocation::ToString() const {
+    return fmt::format("{}({},{})", SourceName ? *SourceName : "<script>", Line, Column);
+}
+
+std::string ScriptDiagnostic::ToString() const {
+    constexpr std::string_view severities[] = {"hidden", "info", "warning", "error"};
+    return fmt::format("{}: {} {}: {}", Location.ToString(), severities[std::to_underlying(Severity)], Code, Message);
+}
+
+std::string ToUtf8(std::u16string_view text) {
+    std::string bytes;
+    for (size_t i = 0; i < text.size(); ++i) {
+        char32_t c = text[i];
+        if ((c & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00)
+            c = 0x10000 + ((c & 0x3FF) << 10) + (text[++i] & 0x3FF);
+        else if ((c & 0xF800) == 0xD800) c = 0xFFFD;
+
+        constexpr unsigned leads[] = {0, 0xC0, 0xE0, 0xF0};
+        int tail = (c >= 0x80) + (c >= 0x800) + (c >= 0x10000);
+        bytes += char(leads[tail] | c >> 6 * tail);
+        while (tail--) bytes += char(0x80 | (c >> 6 * tail & 0x3F));
+    }
+    return bytes;
+}
+
+}  // namespace VYRGames::Scripting

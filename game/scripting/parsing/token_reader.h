@@ -1,0 +1,118 @@
+#pragma once
+
+#include <algorithm>
+
+#include "game/scripting/lexing/token.h"
+#include "game/scripting/syntax/node.h"
+
+namespace VYRGames::Scripting::Parsing {
+
+using Lexing::Token;
+using Lexing::TokenKind;
+using enum Lexing::TokenKind;
+
+// Unwinds the rules when a script is too deep or too costly to read. It has been reported by then.
+struct LimitReached {};
+
+// What the rules of the grammar stand on: a place among the tokens, reports, and the limits on depth and work.
+class TokenReader {
+public:
+    TokenReader(std::u16string_view source, std::string sourceName, Syntax::SyntaxArena& arena);
+    // Reads a hole of an interpolated string, which begins at `origin`. Reports and limits are those of `outer`.
+    TokenReader(std::u16string_view hole, const SourceLocation& origin, TokenReader& outer);
+
+    const std::vector<ScriptDiagnostic>& Diagnostics() const { return shared->diagnostics; }
+    SourceLocation Here() const { return InScript(Peek().GetLocation(origin.SourceName)); }
+    template <class T, class... Fields> T* Make(const SourceLocation& location, Fields&&... fields) {
+        return arena.Make<T>(location, std::forward<Fields>(fields)...);
+    }
+
+protected:
+    const Token& Peek(size_t offset = 0) const { return tokens[std::min(position + offset, tokens.size() - 1)]; }
+    TokenKind Kind(size_t offset = 0) const { return Peek(offset).Kind; }
+    bool At(TokenKind kind) const { return Kind() == kind; }
+    bool AtAny(std::initializer_list<TokenKind> kinds, size_t offset = 0) const {
+        return std::ranges::count(kinds, Kind(offset)) > 0;
+    }
+    bool Before(TokenKind closer) const { return !At(closer) && !At(EndOfFile); }
+    bool IsContextualKeyword(std::u16string_view word) const { return At(Identifier) && Text(Peek()) == word; }
+    bool IsAdjacentShiftRight() const { return At(GreaterThan) && Kind(1) == GreaterThan && Peek().End() == Peek(1).Start; }
+    bool IsAdjacentShiftRightAssign() const {
+        return At(GreaterThan) && Kind(1) == GreaterThanEquals && Peek().End() == Peek(1).Start;
+    }
+    bool IsParenthesizedLambdaAhead() const { return opensLambda[position]; }
+    std::u16string_view Text(const Token& token) const { return token.GetText(source); }
+    std::string Name(const Token& token) const { return ToUtf8(Text(token)); }
+
+    const Token& Advance();
+    SourceLocation Take();  // advances, and tells where the token stood
+    bool Accept(TokenKind kind);
+    bool AcceptWord(std::u16string_view word) { return IsContextualKeyword(word) && Accept(Identifier); }
+    // On failure these report and consume nothing. Without a message it is "Expected " and the kind.
+    const Token& Expect(TokenKind kind, std::string_view message = {});
+    std::string ExpectIdentifier();
+    void ReportError(std::string code, std::string message, const SourceLocation& location);
+
+    // One or more, with commas between them.
+    template <class Rule> auto Separated(Rule rule) {
+        std::vector<decltype(rule())> items;
+        do items.push_back(rule());
+        while (Accept(Comma));
+        return items;
+    }
+    // None or more, and then the closer. Braces allow a comma after the last.
+    template <class Rule> auto SeparatedUntil(TokenKind closer, Rule rule) {
+        std::vector<decltype(rule())> items;
+        if (!At(closer)) {
+            do items.push_back(rule());
+            while (Accept(Comma) && !(closer == CloseBrace && At(closer)));
+        }
+        Expect(closer);
+        return items;
+    }
+
+    // Going back frees the nodes made since the mark. Diagnostics stay.
+    struct Mark {
+        size_t position;
+        size_t nodes;
+    };
+    Mark Save() const { return {position, arena.Count()}; }
+    std::nullptr_t Restore(Mark mark);
+
+    // Every rule that can reach itself holds one while it runs.
+    class Nesting {
+    public:
+        explicit Nesting(TokenReader& reader);
+        Nesting(const Nesting&) = delete;
+        ~Nesting();
+        // For chains that are read in a loop: all that the rule has read so far moves one level down.
+        void Wrap();
+
+    private:
+        TokenReader& reader;
+        int deepestOutside;
+    };
+
+private:
+    struct Shared {
+        std::vector<ScriptDiagnostic> diagnostics;
+        size_t stepsLeft = 0;
+        int depth = 0;
+        int deepest = 0;  // the lowest level that the innermost Nesting has reached
+    };
+
+    void Lex();
+    SourceLocation InScript(SourceLocation location) const;
+    void Spend(size_t steps);
+    void CheckDepth(int depth);
+
+    std::u16string_view source;
+    SourceLocation origin;
+    Syntax::SyntaxArena& arena;
+    std::shared_ptr<Shared> shared;
+    std::vector<Token> tokens;
+    std::vector<bool> opensLambda;  // for each token: it is a '(' whose ')' is followed by "=>"
+    size_t position = 0;
+};
+
+}  // namespace VYRGames::Scripting::Parsing

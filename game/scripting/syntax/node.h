@@ -1,0 +1,159 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/core/flags.h"
+#include "game/scripting/diagnostic.h"
+
+namespace VYRGames::Scripting::Syntax {
+
+enum class NodeKind {
+    PredefinedTypeRef,
+    NamedTypeRef,
+    ArrayTypeRef,
+    NullableTypeRef,
+    TupleTypeRef,
+    LiteralExpression,
+    IdentifierExpression,
+    ThisExpression,
+    BaseExpression,
+    ParenthesizedExpression,
+    MemberAccessExpression,
+    IndexExpression,
+    InvocationExpression,
+    BinaryExpression,
+    UnaryExpression,
+    AssignmentExpression,
+    ConditionalExpression,
+    CastExpression,
+    NewExpression,
+    ArrayCreationExpression,
+    AnonymousObjectCreationExpression,
+    TupleExpression,
+    InterpolatedStringExpression,
+    RefArgumentExpression,
+    TypeofExpression,
+    DefaultExpression,
+    NameofExpression,
+    IsExpression,
+    AsExpression,
+    LambdaExpression,
+    AwaitExpression,
+    CheckedExpression,
+    SwitchExpression,
+    DebugOpExpression,
+    TypePattern,
+    ConstantPattern,
+    VarPattern,
+    DiscardPattern,
+    NotPattern,
+    BinaryPattern,
+    RelationalPattern,
+    BlockStatement,
+    StatementGroup,
+    ExpressionStatement,
+    LocalVariableDeclaration,
+    IfStatement,
+    WhileStatement,
+    DoWhileStatement,
+    ForStatement,
+    ForeachStatement,
+    ReturnStatement,
+    BreakStatement,
+    ContinueStatement,
+    ThrowStatement,
+    TryStatement,
+    UsingStatement,
+    SwitchStatement,
+    CheckedStatement,
+    YieldStatement,
+    LabeledStatement,
+    GotoStatement,
+    DebugStepStatement,
+    DebugEnterStatement,
+    UsingDirective,
+    CompilationUnit,
+    ClassDeclaration,
+    StructDeclaration,
+    InterfaceDeclaration,
+    EnumDeclaration,
+    MethodDeclaration,
+    FieldDeclaration,
+    PropertyDeclaration,
+    ConstructorDeclaration,
+    IndexerCarrier,
+};
+
+enum class Modifiers {
+    None = 0,
+    Public = 1,
+    Private = 2,
+    Protected = 4,
+    Internal = 8,
+    Static = 16,
+    Readonly = 32,
+    Const = 64,
+    Sealed = 128,
+    Abstract = 256,
+    Virtual = 512,
+    Override = 1024,
+    Async = 2048
+};
+constexpr void AreFlags(Modifiers) {}
+using engine::operator|;
+using engine::operator|=;
+using engine::operator&;
+
+// Nodes are plain data and do not change: a pass builds new ones around the parts that it keeps.
+// It switches over Tag, or asks As<IfStatement>().
+struct SyntaxNode {
+    NodeKind Tag;
+    SourceLocation Location;  // of one token: the first of a statement, the operator of an infix expression
+
+    template <class T> const T* As() const { return Tag == T::tag ? static_cast<const T*>(this) : nullptr; }
+    bool IsStatement() const { return Tag >= NodeKind::BlockStatement && Tag <= NodeKind::DebugEnterStatement; }
+};
+
+struct Expression : SyntaxNode {};
+struct Statement : SyntaxNode {};
+struct Pattern : SyntaxNode {};
+
+struct TypeRef : SyntaxNode {
+    std::string ToString() const;  // Dictionary<string, int[]>
+};
+
+struct MemberDeclaration : SyntaxNode {
+    Syntax::Modifiers Modifiers = Syntax::Modifiers::None;
+};
+
+// Ties a node class to its tag.
+template <NodeKind kind, class Family> struct Node : Family {
+    static constexpr NodeKind tag = kind;
+    using Head = Node;
+
+    explicit Node(const SourceLocation& location) : Family{SyntaxNode{kind, location}} {}
+};
+
+template <class T> using Nodes = std::vector<const T*>;
+
+// Owns the nodes of one compilation, so that its trees may share them freely.
+class SyntaxArena {
+public:
+    // The fields go in the order in which the class declares them.
+    template <class T, class... Fields> T* Make(const SourceLocation& location, Fields&&... fields) {
+        T* node = new T(typename T::Head(location), std::forward<Fields>(fields)...);
+        nodes.push_back(Owner(node, [](SyntaxNode* dead) { delete static_cast<T*>(dead); }));
+        return node;
+    }
+
+    size_t Count() const { return nodes.size(); }
+    // Frees the nodes made since Count() gave this number.
+    void Truncate(size_t count) { nodes.erase(nodes.begin() + count, nodes.end()); }
+
+private:
+    using Owner = std::unique_ptr<SyntaxNode, void (*)(SyntaxNode*)>;
+    std::vector<Owner> nodes;
+};
+
+}  // namespace VYRGames::Scripting::Syntax
