@@ -63,7 +63,11 @@ struct IdentifierExpression : Node<NodeKind::IdentifierExpression, Expression> {
 
 struct ThisExpression : Node<NodeKind::ThisExpression, Expression> {};
 
-struct BaseExpression : Node<NodeKind::BaseExpression, Expression> {};
+struct BaseExpression : Node<NodeKind::BaseExpression, Expression> {
+    // Set where the code was moved out of its class: the object to use in place of this, and the class whose base is meant.
+    const Expression* Receiver;
+    std::string Owner;
+};
 
 struct ParenthesizedExpression : Node<NodeKind::ParenthesizedExpression, Expression> {
     const Expression* Inner;

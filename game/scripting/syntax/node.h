@@ -142,7 +142,11 @@ class SyntaxArena {
 public:
     // The fields go in the order in which the class declares them.
     template <class T, class... Fields> T* Make(const SourceLocation& location, Fields&&... fields) {
-        T* node = new T(typename T::Head(location), std::forward<Fields>(fields)...);
+        return Keep(T(typename T::Head(location), std::forward<Fields>(fields)...));
+    }
+    // Keep(*node) is a copy that a pass may still change.
+    template <class T> T* Keep(T value) {
+        T* node = new T(std::move(value));
         nodes.push_back(Owner(node, [](SyntaxNode* dead) { delete static_cast<T*>(dead); }));
         return node;
     }

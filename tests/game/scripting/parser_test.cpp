@@ -5,6 +5,9 @@
 #include <random>
 #include <span>
 
+#include "game/scripting/binding/debug_instrumenter.h"
+#include "game/scripting/binding/iterator_lowering.h"
+#include "game/scripting/binding/using_lowering.h"
 #include "game/scripting/syntax/expressions.h"
 #include "tests/game/scripting/tree_text.h"
 
@@ -97,7 +100,9 @@ constexpr Case badPrograms[] = {
 std::vector<ScriptDiagnostic> Diagnose(std::u16string_view source) {
     SyntaxArena arena;
     Parser parser(source, "s", arena);
-    TreeText(parser.ParseCompilationUnit());  // whatever the text, a pass can walk the tree
+    // Whatever the text, the passes can walk the tree.
+    const CompilationUnit* unit = Binding::UsingLowering::Lower(arena, parser.ParseCompilationUnit());
+    TreeText(Binding::DebugInstrumenter::Rewrite(arena, Binding::IteratorLowering::Lower(arena, unit)));
     return parser.Diagnostics();
 }
 
@@ -194,6 +199,8 @@ TEST(ScriptParser, SurvivesGarbage) {
     for (const auto table :
          {std::span<const Case>(expressions), std::span<const Case>(programs), std::span<const Case>(badPrograms)})
         for (const Case& row : table) samples.push_back(row.first);
+    samples.push_back(
+        u"class C { int m; T F(int p) { for (var i = m;; i++) { do yield return base.m; while (p); continue; } } }");
     std::mt19937 random(1);
     for (int round = 0; round < 20'000; ++round) {
         std::u16string source(samples[random() % samples.size()]);

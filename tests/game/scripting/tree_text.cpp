@@ -46,7 +46,7 @@ struct Printer {
         if (auto* n = node->As<LiteralExpression>()) return ToUtf8(n->Text);
         if (auto* n = node->As<IdentifierExpression>()) return n->Name;
         if (node->As<ThisExpression>()) return Form("This");
-        if (node->As<BaseExpression>()) return Form("Base");
+        if (auto* n = node->As<BaseExpression>()) return Form("Base", n->Receiver, n->Owner);
         if (auto* n = node->As<ParenthesizedExpression>()) return Form("Parenthesized", n->Inner);
         if (auto* n = node->As<MemberAccessExpression>())
             return Form("MemberAccess", n->Target, n->MemberName, n->IsNullConditional);

@@ -1,0 +1,226 @@
+#include "game/scripting/binding/iterator_lowering.h"
+
+#include <map>
+
+#include "game/scripting/binding/builder.h"
+#include "game/scripting/binding/loop_flattener.h"
+#include "game/scripting/binding/receiver.h"
+
+namespace VYRGames::Scripting::Binding {
+namespace {
+
+bool ContainsYield(const Statement* body) {
+    return AnyStatement(body, [](const Statement* s) { return s->As<YieldStatement>() != nullptr; });
+}
+
+bool HasYieldInTryOrUsing(const Statement* body) {
+    return AnyStatement(
+        body, [](const Statement* s) { return (s->As<TryStatement>() || s->As<UsingStatement>()) && ContainsYield(s); });
+}
+
+// No jump resumes inside these, so they stay as they were written.
+bool IsOpaque(const SyntaxNode* node) {
+    return node->As<SwitchStatement>() || node->As<TryStatement>() || node->As<UsingStatement>();
+}
+
+const Statement* YieldListRewriter(SyntaxArena& arena, const Statement* statement) {
+    auto* yield = statement->As<YieldStatement>();
+    if (!yield)
+        return RewriteStatements(arena, statement, [&](const Statement* child) { return YieldListRewriter(arena, child); });
+    const Builder make{arena, yield->Location};
+    const Expression* list = make.Name("__yieldList");
+    return yield->IsBreak ? make.Return(list) : make.Do(make.Call(list, "Add", {yield->Value}));
+}
+
+const BlockStatement* LowerToList(SyntaxArena& arena, const MethodDeclaration& method) {
+    const Builder make{arena, method.Location};
+    const TypeRef* type = make.Make<NamedTypeRef>(std::vector<std::string>{"System", "Collections", "Generic", "List"},
+                                                  Nodes<TypeRef>{make.Make<PredefinedTypeRef>("object")});
+    return make.Block({make.Declare(type, "__yieldList", make.Make<NewExpression>(type)),
+                       YieldListRewriter(arena, method.Body), make.Return(make.Name("__yieldList"))});
+}
+
+// x++ as the whole of an expression becomes x = x + 1; not where its value is used, which would then be one too high.
+const SyntaxNode* IncrementRewriter(SyntaxArena& arena, const SyntaxNode* node, bool valueUsed = true) {
+    using enum UnaryOperator;
+    if (node->IsStatement() && !IsOpaque(node)) {
+        return RewriteChildren(arena, node, [&](const SyntaxNode* child) {
+            auto* loop = node->As<ForStatement>();
+            return IncrementRewriter(arena, child, loop ? child == loop->Condition : !node->As<ExpressionStatement>());
+        });
+    }
+    auto* step = node->As<UnaryExpression>();
+    if (!step || step->Operator < PreIncrement || (step->Operator >= PostIncrement && valueUsed) ||
+        !step->Operand->As<IdentifierExpression>())
+        return node;
+    const Builder make{arena, step->Location};
+    const bool up = step->Operator == PreIncrement || step->Operator == PostIncrement;
+    return make.Make<AssignmentExpression>(
+        AssignmentOperator::Assign, step->Operand,
+        make.Make<BinaryExpression>(up ? BinaryOperator::Add : BinaryOperator::Subtract, step->Operand, make.Integer(1)));
+}
+
+// Locals have become fields: their declarations only assign.
+const Statement* LocalDeclarationRewriter(SyntaxArena& arena, const Statement* statement) {
+    if (IsOpaque(statement)) return statement;
+    auto* declaration = statement->As<LocalVariableDeclaration>();
+    if (!declaration)
+        return RewriteStatements(arena, statement,
+                                 [&](const Statement* child) { return LocalDeclarationRewriter(arena, child); });
+    Nodes<Statement> assignments;
+    for (const VariableDeclarator& local : declaration->Declarators) {
+        const Builder make{arena, local.Location};
+        if (local.Initializer) assignments.push_back(make.Assign(make.Name(local.Name), local.Initializer));
+    }
+    return assignments.size() == 1 ? assignments.front()
+                                   : arena.Make<BlockStatement>(statement->Location, std::move(assignments));
+}
+
+const Statement* YieldStateRewriter(SyntaxArena& arena, const Statement* statement, int& yields) {
+    if (IsOpaque(statement)) return statement;
+    auto* yield = statement->As<YieldStatement>();
+    if (!yield)
+        return RewriteStatements(arena, statement,
+                                 [&](const Statement* child) { return YieldStateRewriter(arena, child, yields); });
+    const Builder make{arena, yield->Location};
+    if (yield->IsBreak)
+        return make.Block({make.Assign(make.Name("__pc"), make.Integer(-1)), make.Return(make.Boolean(false))});
+    ++yields;
+    return make.Block({make.Assign(make.Name("__current"), yield->Value),
+                       make.Assign(make.Name("__pc"), make.Integer(yields)), make.Return(make.Boolean(true)),
+                       make.Label("__y" + std::to_string(yields))});
+}
+
+const BlockStatement* MoveNextBody(const Builder& make, const Statement* flat) {
+    int yields = 0;
+    auto* states = YieldStateRewriter(make.arena, LocalDeclarationRewriter(make.arena, flat), yields)->As<BlockStatement>();
+    Nodes<Statement> body;
+    for (int k = 1; k <= yields; ++k)
+        body.push_back(
+            make.Make<IfStatement>(make.Make<BinaryExpression>(BinaryOperator::Equal, make.Name("__pc"), make.Integer(k)),
+                                   make.Goto("__y" + std::to_string(k))));
+    body.insert(body.end(), states->Statements.begin(), states->Statements.end());
+    body.push_back(make.Make<LabeledStatement>("__yend", make.Assign(make.Name("__pc"), make.Integer(-1))));
+    body.push_back(make.Return(make.Boolean(false)));
+    return make.Block(std::move(body));
+}
+
+// The generated class, member by member.
+class Machine {
+public:
+    Machine(const Builder& make, std::string name) : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
+        type->Modifiers = Modifiers::Public;
+    }
+
+    // Locals of one name share a field. If their types differ it is an object, since a store converts to the field's type.
+    void AddField(const std::string& name, const TypeRef* declared) {
+        if (!declared) declared = Predefined("object");
+        FieldDeclaration*& field = fields[name];
+        if (!field)
+            field = Add(make.Make<FieldDeclaration>(declared, std::vector<VariableDeclarator>{{name, nullptr, make.at}}));
+        else if (field->DeclaredType->ToString() != declared->ToString()) field->DeclaredType = Predefined("object");
+    }
+
+    void AddLocals(const Statement* body) {
+        AnyStatement(body, [&](const Statement* statement) {
+            if (auto* loop = statement->As<ForeachStatement>()) AddField(loop->VariableName, loop->ElementType);
+            if (auto* declaration = statement->As<LocalVariableDeclaration>())
+                for (const VariableDeclarator& local : declaration->Declarators)
+                    AddField(local.Name, declaration->DeclaredType);
+            return false;
+        });
+    }
+
+    void AddMethod(const char* returns, const char* name, const BlockStatement* body) {
+        Add(make.Make<MethodDeclaration>(Predefined(returns), name))->Body = body;
+    }
+    const TypeRef* Predefined(const char* keyword) const { return make.Make<PredefinedTypeRef>(keyword); }
+    const ClassDeclaration* Type() const { return type; }
+
+private:
+    template <class Member> Member* Add(Member* member) {
+        member->Modifiers = Modifiers::Public;
+        type->Members.push_back(member);
+        return member;
+    }
+
+    Builder make;
+    ClassDeclaration* type;
+    std::map<std::string, FieldDeclaration*> fields;
+};
+
+struct UnitLowering {
+    SyntaxArena& arena;
+    Nodes<SyntaxNode> generated{};
+    NameSet memberNames{};  // of the class in hand
+    bool changed = false;
+
+    const ClassDeclaration* LowerIteratorsInClass(const ClassDeclaration* type) {
+        memberNames = CollectMemberNames(*type);
+        ClassDeclaration* lowered = arena.Keep(*type);
+        for (const MemberDeclaration*& member : lowered->Members)
+            if (auto* method = member->As<MethodDeclaration>()) member = LowerIteratorMethod(method, type);
+        return lowered;
+    }
+
+    const MethodDeclaration* LowerIteratorMethod(const MethodDeclaration* method, const ClassDeclaration* owner) {
+        if (!method->Body || !ContainsYield(method->Body)) return method;
+        MethodDeclaration* stub = arena.Keep(*method);
+        stub->Body = HasYieldInTryOrUsing(method->Body) ? LowerToList(arena, *method) : LowerToStateMachine(*method, owner);
+        stub->IsLoweredStub = changed = true;
+        return stub;
+    }
+
+    // Gives the body of the stub.
+    const BlockStatement* LowerToStateMachine(const MethodDeclaration& method, const ClassDeclaration* owner) {
+        const Builder make{arena, method.Location};
+        const std::string name =
+            "__SM_Iter_" + (owner ? owner->Name + "_" + method.Name + "_" : "") + std::to_string(generated.size());
+        Machine machine(make, name);
+        machine.AddField("__pc", machine.Predefined("int"));
+        machine.AddField("__current", nullptr);
+        Nodes<Statement> stub{
+            make.Declare(nullptr, "__sm", make.Make<NewExpression>(make.Make<NamedTypeRef>(std::vector{name})))};
+        const auto handOver = [&](const std::string& field, const TypeRef* type, const Expression* value) {
+            machine.AddField(field, type);
+            stub.push_back(make.Assign(make.Member(make.Name("__sm"), field), value));
+        };
+
+        const SyntaxNode* body = method.Body;
+        if (owner && !engine::Has(method.Modifiers, Modifiers::Static)) {
+            NameSet parameters;
+            for (const Parameter& parameter : method.Parameters) parameters.insert(parameter.Name);
+            body = ImplicitThisQualifier(arena, ThisRewriter(arena, body, "__this0", owner->Name), memberNames,
+                                         std::move(parameters), "__this0");
+            handOver("__this0", nullptr, make.Make<ThisExpression>());
+        }
+        for (const Parameter& parameter : method.Parameters)
+            handOver(parameter.Name, parameter.Type, make.Name(parameter.Name));
+        stub.push_back(make.Return(make.Call(make.Name("ScriptIteratorFactory"), "Create", {make.Name("__sm")})));
+
+        const Statement* flat = LoopFlattener(arena).Flatten(IncrementRewriter(arena, body)->As<BlockStatement>());
+        machine.AddLocals(flat);
+        machine.AddMethod("bool", "MoveNext", MoveNextBody(make, flat));
+        machine.AddMethod("object", "get_Current", make.Block({make.Return(make.Name("__current"))}));
+        generated.push_back(machine.Type());
+        return make.Block(std::move(stub));
+    }
+};
+
+}  // namespace
+
+const CompilationUnit* IteratorLowering::Lower(SyntaxArena& arena, const CompilationUnit* unit) {
+    UnitLowering lowering{arena};
+    CompilationUnit lowered = *unit;
+    for (const SyntaxNode*& member : lowered.Members) {
+        if (auto* type = member->As<ClassDeclaration>()) member = lowering.LowerIteratorsInClass(type);
+        else if (auto* method = member->As<MethodDeclaration>()) member = lowering.LowerIteratorMethod(method, nullptr);
+    }
+    if (!lowering.changed) return unit;
+    lowered.Members.insert(lowered.Members.end(), lowering.generated.begin(), lowering.generated.end());
+    lowered.Usings.push_back(
+        arena.Make<UsingDirective>(unit->Location, std::vector<std::string>{"VYRGames", "Scripting", "VirtualMachine"}));
+    return arena.Keep(std::move(lowered));
+}
+
+}  // namespace VYRGames::Scripting::Binding

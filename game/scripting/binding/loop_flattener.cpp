@@ -1,0 +1,79 @@
+#include "game/scripting/binding/loop_flattener.h"
+
+#include "game/scripting/binding/builder.h"
+
+namespace VYRGames::Scripting::Binding {
+
+const Statement* LoopFlattener::Flatten(const Statement* statement) {
+    const Builder make{arena, statement->Location};
+    Nodes<Statement> flat;
+    if (auto* block = statement->As<BlockStatement>()) {
+        for (const Statement* inner : block->Statements) Append(flat, inner);
+    } else if (auto* group = statement->As<StatementGroup>()) {
+        for (const Statement* inner : group->Statements) Append(flat, inner);
+    } else if (auto* loop = statement->As<WhileStatement>()) {
+        AppendLoop(flat, make.at, loop->Condition, loop->Body);
+    } else if (auto* loop = statement->As<DoWhileStatement>()) {
+        const Expression* done = make.Make<UnaryExpression>(UnaryOperator::LogicalNot, loop->Condition);
+        AppendLoop(flat, make.at, make.Boolean(true), loop->Body,
+                   {make.Make<IfStatement>(done, make.Make<BreakStatement>())});
+    } else if (auto* loop = statement->As<ForStatement>()) {
+        if (loop->Initializer) Append(flat, loop->Initializer);
+        Nodes<Statement> updates;
+        for (const Expression* update : loop->Updates) updates.push_back(make.Do(update));
+        AppendLoop(flat, make.at, loop->Condition ? loop->Condition : make.Boolean(true), loop->Body, updates);
+    } else if (auto* loop = statement->As<ForeachStatement>()) {
+        const std::string enumerator = NewName("__e");
+        flat.push_back(make.Declare(nullptr, enumerator, make.Call(loop->Source, "GetEnumerator")));
+        const Statement* element =
+            make.Declare(loop->ElementType, loop->VariableName, make.Member(make.Name(enumerator), "Current"));
+        AppendLoop(flat, make.at, make.Call(make.Name(enumerator), "MoveNext"), make.Block({element, loop->Body}));
+    } else if (statement->As<IfStatement>() || statement->As<LabeledStatement>() || statement->As<CheckedStatement>()) {
+        return RewriteStatements(arena, statement, [&](const Statement* child) { return Flatten(child); });
+    } else {
+        return Retarget(statement, false);
+    }
+    return make.Block(std::move(flat));
+}
+
+void LoopFlattener::Append(Nodes<Statement>& list, const Statement* statement) {
+    const Statement* flat = Flatten(statement);
+    if (auto* block = flat->As<BlockStatement>())
+        list.insert(list.end(), block->Statements.begin(), block->Statements.end());
+    else list.push_back(flat);
+}
+
+// The tail is what a continue must not skip: the updates of a for, the test of a do.
+void LoopFlattener::AppendLoop(Nodes<Statement>& list, const SourceLocation& at, const Expression* condition,
+                               const Statement* body, const Nodes<Statement>& tail) {
+    const Builder make{arena, at};
+    const std::string top = NewName("__while_cond_");
+    const std::string exit = NewName("__while_exit_");
+    loops.push_back({tail.empty() ? top : top + "_next", exit});
+
+    const Expression* done = make.Make<UnaryExpression>(UnaryOperator::LogicalNot, condition);
+    list.push_back(make.Make<LabeledStatement>(top, make.Make<IfStatement>(done, make.Goto(exit))));
+    Append(list, body);
+    if (loops.back().continued && !tail.empty()) list.push_back(make.Label(loops.back().next));
+    for (const Statement* statement : tail) Append(list, statement);
+    list.insert(list.end(), {make.Goto(top), make.Label(exit)});
+    loops.pop_back();
+}
+
+// The breaks and continues that belong to a flattened loop become gotos.
+const Statement* LoopFlattener::Retarget(const Statement* statement, bool inSwitch) {
+    if (loops.empty() || statement->As<WhileStatement>() || statement->As<DoWhileStatement>() ||
+        statement->As<ForStatement>() || statement->As<ForeachStatement>())
+        return statement;
+    const Builder make{arena, statement->Location};
+    if (statement->As<BreakStatement>() && !inSwitch) return make.Goto(loops.back().exit);
+    if (statement->As<ContinueStatement>()) {
+        loops.back().continued = true;
+        return make.Goto(loops.back().next);
+    }
+    return RewriteStatements(arena, statement, [&](const Statement* child) {
+        return Retarget(child, inSwitch || statement->As<SwitchStatement>());
+    });
+}
+
+}  // namespace VYRGames::Scripting::Binding

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <set>
+
+#include "game/scripting/syntax/declarations.h"
+
+namespace VYRGames::Scripting::Binding {
+
+// A method body that moves into a generated class must reach its object through a field there, the receiver.
+// Neither rewriter enters lambdas.
+
+using NameSet = std::set<std::string>;
+
+NameSet CollectMemberNames(const Syntax::ClassDeclaration& type);  // of fields, properties and methods
+
+// this becomes the receiver. base stays, and is told the receiver and `owner`: a plain call would reach the override again.
+const Syntax::SyntaxNode* ThisRewriter(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node,
+                                       const std::string& receiver, const std::string& owner);
+
+// score becomes receiver.score, unless a local or one of `shadowed` hides the member.
+const Syntax::SyntaxNode* ImplicitThisQualifier(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node,
+                                                const NameSet& members, NameSet shadowed, const std::string& receiver);
+
+}  // namespace VYRGames::Scripting::Binding

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+
+#include "game/scripting/syntax/statements.h"
+
+namespace VYRGames::Scripting::Syntax {
+
+// Must give an expression for an expression, a block for the block of a try or a checked, and so on. Never gets null.
+template <class T> using Rewrite = std::function<const T*(const T*)>;
+
+// A statement, expression or pattern with its direct children rewritten in source order; the node itself if none changed.
+// Lambdas and nameof count as having no children.
+const SyntaxNode* RewriteChildren(SyntaxArena& arena, const SyntaxNode* node, const Rewrite<SyntaxNode>& rewrite);
+
+// The same for those children only that are statements.
+const Statement* RewriteStatements(SyntaxArena& arena, const Statement* statement, const Rewrite<Statement>& rewrite);
+
+// Asks `root` and the statements within it, outer ones first, until one passes.
+bool AnyStatement(const Statement* root, const std::function<bool(const Statement*)>& test);
+
+}  // namespace VYRGames::Scripting::Syntax
