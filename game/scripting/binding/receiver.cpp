@@ -5,24 +5,19 @@
 namespace VYRGames::Scripting::Binding {
 namespace {
 
-struct Qualifier {
+struct ScopeWalk {
     SyntaxArena& arena;
-    const NameSet& members;
     NameSet shadowed;
-    const std::string& receiver;
+    const ScopedRewrite& rewrite;
     std::vector<std::string> declared{};  // what the open scopes added to `shadowed`
 
-    const SyntaxNode* Qualify(const SyntaxNode* node) {
-        if (auto* identifier = node->As<IdentifierExpression>()) {
-            if (!members.contains(identifier->Name) || shadowed.contains(identifier->Name)) return node;
-            const Builder make{arena, node->Location};
-            return make.Member(make.Name(receiver), identifier->Name);
-        }
+    const SyntaxNode* Walk(const SyntaxNode* node) {
+        if (const SyntaxNode* replaced = rewrite(node, shadowed)) return replaced;
         const size_t outer = declared.size();
         if (auto* declaration = node->As<LocalVariableDeclaration>())
             for (const VariableDeclarator& local : declaration->Declarators) Declare(local.Name);
         const SyntaxNode* result =
-            RewriteChildren(arena, node, [&](const SyntaxNode* child) { return QualifyChild(node, child); });
+            RewriteChildren(arena, node, [&](const SyntaxNode* child) { return WalkChild(node, child); });
 
         if (auto* test = node->As<IsExpression>()) Declare(test->PatternName);
         if (auto* pattern = node->As<TypePattern>()) Declare(pattern->Name);
@@ -34,14 +29,14 @@ struct Qualifier {
     }
 
     // The variable of a foreach or a catch is seen in its body only.
-    const SyntaxNode* QualifyChild(const SyntaxNode* parent, const SyntaxNode* child) {
+    const SyntaxNode* WalkChild(const SyntaxNode* parent, const SyntaxNode* child) {
         const size_t outer = declared.size();
         if (auto* loop = parent->As<ForeachStatement>(); loop && child == loop->Body) Declare(loop->VariableName);
         if (auto* attempt = parent->As<TryStatement>())
             for (const CatchClause& clause : attempt->Catches)
                 if (child == clause.Body) Declare(clause.VariableName);
         const bool opened = declared.size() > outer;
-        const SyntaxNode* result = Qualify(child);
+        const SyntaxNode* result = Walk(child);
         if (opened) CloseScope(outer);
         return result;
     }
@@ -79,7 +74,18 @@ const SyntaxNode* ThisRewriter(SyntaxArena& arena, const SyntaxNode* node, const
 
 const SyntaxNode* ImplicitThisQualifier(SyntaxArena& arena, const SyntaxNode* node, const NameSet& members, NameSet shadowed,
                                         const std::string& receiver) {
-    return Qualifier{arena, members, std::move(shadowed), receiver}.Qualify(node);
+    return RewriteInScope(arena, node, std::move(shadowed),
+                          [&](const SyntaxNode* inner, const NameSet& locals) -> const SyntaxNode* {
+                              auto* identifier = inner->As<IdentifierExpression>();
+                              if (!identifier || !members.contains(identifier->Name) || locals.contains(identifier->Name))
+                                  return nullptr;
+                              const Builder make{arena, inner->Location};
+                              return make.Member(make.Name(receiver), identifier->Name);
+                          });
+}
+
+const SyntaxNode* RewriteInScope(SyntaxArena& arena, const SyntaxNode* node, NameSet locals, const ScopedRewrite& rewrite) {
+    return ScopeWalk{arena, std::move(locals), rewrite}.Walk(node);
 }
 
 }  // namespace VYRGames::Scripting::Binding

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <set>
 
 #include "game/scripting/syntax/declarations.h"
@@ -20,5 +21,10 @@ const Syntax::SyntaxNode* ThisRewriter(Syntax::SyntaxArena& arena, const Syntax:
 // score becomes receiver.score, unless a local or one of `shadowed` hides the member.
 const Syntax::SyntaxNode* ImplicitThisQualifier(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node,
                                                 const NameSet& members, NameSet shadowed, const std::string& receiver);
+
+// Offers each node, outer ones first, with the locals that are in scope there. Null means: go on into its children.
+using ScopedRewrite = std::function<const Syntax::SyntaxNode*(const Syntax::SyntaxNode*, const NameSet& locals)>;
+const Syntax::SyntaxNode* RewriteInScope(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node, NameSet locals,
+                                         const ScopedRewrite& rewrite);
 
 }  // namespace VYRGames::Scripting::Binding

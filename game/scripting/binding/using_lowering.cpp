@@ -53,6 +53,10 @@ const MemberDeclaration* LowerMember(SyntaxArena& arena, const MemberDeclaration
 
 }  // namespace
 
+const Statement* UsingLowering::Lower(SyntaxArena& arena, const Statement* statement) {
+    return LowerStatement(arena, statement);
+}
+
 const CompilationUnit* UsingLowering::Lower(SyntaxArena& arena, const CompilationUnit* unit) {
     CompilationUnit* lowered = arena.Keep(*unit);
     for (const SyntaxNode*& member : lowered->Members) {

@@ -2,6 +2,8 @@
 
 #include <regex>
 
+#include "game/scripting/binding/async_lowering.h"
+#include "game/scripting/binding/async_normaliser.h"
 #include "game/scripting/binding/debug_instrumenter.h"
 #include "game/scripting/binding/iterator_lowering.h"
 #include "game/scripting/binding/receiver.h"
@@ -17,6 +19,7 @@ using namespace Syntax;
 // What a pass should give is written as script text too, where the language can say it.
 struct ScriptLowering : testing::Test {
     SyntaxArena arena;
+    std::vector<ScriptDiagnostic> diagnostics;
 
     const CompilationUnit* Parse(const std::string& text) {
         const std::u16string source(text.begin(), text.end());
@@ -114,12 +117,68 @@ TEST_F(ScriptLowering, DebugStepsKnowWhatIsCaughtAroundThem) {
               "[(S.E - (Block [(DebugStep (Expression b)  1)])) (- - (Block []))] -)  1)])");
 }
 
+TEST_F(ScriptLowering, AwaitsLeaveExpressionsInOrder) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"o.g(a(), await b, c());", "var __t0 = a(); var __t1 = await b; o.g(__t0, __t1, c());"},
+        {"a[i()] += await f;", "var __t0 = i(); var __t1 = a[__t0]; var __t2 = await f; a[__t0] = __t1 + __t2;"},
+        {"return a && await b;",
+         "var __t0; if (a) { var __t1 = await b; __t0 = __t1; } else { __t0 = false; } return __t0;"},
+        {"for (; c; u()) continue;",
+         "var __t0 = false; while (true) { if (__t0) { u(); } __t0 = true; if (!c) break; continue; }"},
+        {"try {} catch { throw; }", "throw __catchEx0;"},
+    };
+    for (const auto& [before, after] : cases) {
+        AsyncLoweringContext context{arena, diagnostics};
+        const std::string found =
+            TreeText(NormaliseAsyncBody(context, static_cast<const Statement*>(Parse(before)->Members[0])));
+        EXPECT_TRUE(found.contains(Statements(after))) << found;
+    }
+}
+
+TEST_F(ScriptLowering, AsyncMethodsAreCutIntoStates) {
+    const char* leaving = "while (c) try { await t; break; } finally { f(); }";
+    const std::pair<std::string, std::string> cases[] = {
+        {"var x = await t;",
+         "if (!B.IsCompleted(__aw0)) { __state = 1; __pc = 1; B.AwaitOnCompleted(__aw0, this); return; }"},
+        {"var x = await t;", "x = B.GetResult(__aw0); __aw0 = null;"},
+        {"try {} catch (A a) {} catch {}",
+         R"(B.PushHandler(this, 3, "", "__catchEx0", 4); B.PushHandler(this, 2, "A", "a", 4);)"},
+        {"try { while (c) return 5; } finally {}",
+         "while (c) { __pendingRet = 5; __hasPendingRet = true; { B.PopHandler(this); __pc = 2; goto __dispatch; } }"},
+        {leaving, "__leave5 = 8; { B.PopHandler(this); __pc = 5; continue; }"},
+        {leaving, "if (__leave5 != null) { __pc = __leave5; continue; }"},
+        {leaving, "if (__pc == 8) { { __pc = 3; continue; } }"},
+        {"while (c) { await t; switch (v) { case 1: continue; default: break; } }",
+         "switch (v) { case 1: { { __pc = 1; continue; } } default: break; }"},
+        {"int n; g(async p => await m(p, n));",
+         "__sm.__this0 = __this0; __sm.p = p; __sm.__cap_n = n; return B.Start(__sm);"},
+        {"int n; g(async p => await m(p, n));", "__aw0 = B.GetAwaiter(__this0.m(p, __cap_n));"},
+    };
+    for (const auto& [body, part] : cases) {
+        const auto* unit =
+            AsyncLowering::Lower(arena, Parse("class C { T m; async Task F() {" + body + "} }"), diagnostics, false);
+        const std::string found = std::regex_replace(TreeText(unit), std::regex("ScriptAsyncBuilder"), "B");
+        EXPECT_TRUE(found.contains(Statements(part))) << part << "\n" << found;
+    }
+    EXPECT_TRUE(diagnostics.empty());
+}
+
+TEST_F(ScriptLowering, AsyncCodeThatCannotWorkIsReported) {
+    AsyncLowering::Lower(arena, Parse("class C { int F() { switch (v) { default: await t; } } }"), diagnostics, true);
+    ASSERT_EQ(diagnostics.size(), 2u);
+    EXPECT_EQ(diagnostics[0].ToString(), "s(1,11): error VYR0123: async method return type must be Task or Task<T>");
+    EXPECT_EQ(diagnostics[1].ToString(), "s(1,21): error VYR0121: await is not supported inside a switch statement");
+}
+
 TEST_F(ScriptLowering, PassesTakeTheDeepestScriptThatParses) {
     std::string nest;
     for (int level = 0; level < Parsing::Parser::MaxDepth - 10; ++level) nest += "using (a) ";
     const auto* unit = Parse("class C { T F() { yield break; " + nest + "; } void G() {" + nest + "; } }");
     unit = DebugInstrumenter::Rewrite(arena, IteratorLowering::Lower(arena, UsingLowering::Lower(arena, unit)));
     EXPECT_EQ(unit->Members.size(), 2u);
+    EXPECT_EQ(AsyncLowering::Lower(arena, Parse("class C { void F() {" + nest + "await t; } }"), diagnostics, true)
+                  ->Members.size(),
+              2u);
 }
 
 }  // namespace

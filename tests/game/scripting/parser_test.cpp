@@ -5,6 +5,7 @@
 #include <random>
 #include <span>
 
+#include "game/scripting/binding/async_lowering.h"
 #include "game/scripting/binding/debug_instrumenter.h"
 #include "game/scripting/binding/iterator_lowering.h"
 #include "game/scripting/binding/using_lowering.h"
@@ -102,7 +103,9 @@ std::vector<ScriptDiagnostic> Diagnose(std::u16string_view source) {
     Parser parser(source, "s", arena);
     // Whatever the text, the passes can walk the tree.
     const CompilationUnit* unit = Binding::UsingLowering::Lower(arena, parser.ParseCompilationUnit());
-    TreeText(Binding::DebugInstrumenter::Rewrite(arena, Binding::IteratorLowering::Lower(arena, unit)));
+    std::vector<ScriptDiagnostic> later;
+    unit = Binding::AsyncLowering::Lower(arena, Binding::IteratorLowering::Lower(arena, unit), later, source.size() % 2);
+    TreeText(Binding::DebugInstrumenter::Rewrite(arena, unit));
     return parser.Diagnostics();
 }
 
@@ -201,6 +204,9 @@ TEST(ScriptParser, SurvivesGarbage) {
         for (const Case& row : table) samples.push_back(row.first);
     samples.push_back(
         u"class C { int m; T F(int p) { for (var i = m;; i++) { do yield return base.m; while (p); continue; } } }");
+    samples.push_back(
+        u"class C { Task F() { do try { a[i] += await b ?? g(x => await x); break; } catch {} finally {} while (await c); } "
+        u"}");
     std::mt19937 random(1);
     for (int round = 0; round < 20'000; ++round) {
         std::u16string source(samples[random() % samples.size()]);
