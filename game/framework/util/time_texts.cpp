@@ -33,3 +33,8 @@ std::string ToRelativeTimeString(int days, bool isInPast) {
 }
 
 }  // namespace VYRFramework
+
+std::string game::TimeConverterUtility::MillisecondsToTimeFormat(int milliseconds) {
+    const std::string seconds = fmt::format("{:02}.{:03}", milliseconds / 1000 % 60, milliseconds % 1000);
+    return milliseconds < 60'000 ? seconds : fmt::format("{:02}:{}", milliseconds / 60'000 % 60, seconds);
+}

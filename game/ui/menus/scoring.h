@@ -5,7 +5,7 @@
 
 namespace game::Scoring {
 
-// The games service's id of an achievement or a leaderboard. The game is not registered with any, so the name serves.
-inline std::string GetKey(std::string_view key) { return std::string(key); }
+// The games service's id of an achievement ("OWN5") or a leaderboard ("DRAG_7"). Empty, and an error in the log: it has none.
+std::string GetKey(std::string_view key);
 
 }  // namespace game::Scoring

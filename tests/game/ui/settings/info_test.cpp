@@ -31,6 +31,8 @@ TEST_F(InfoTest, TheCreditsLeaveAtTheTopAndComeInFromBelow) {
     Run(0.1);
     const auto credits = info.Root()->Find("credits");
     const float start = credits->World().y;
+    const Rect last = credits->Children().back()->Layout();
+    EXPECT_NEAR(credits->Layout().height, last.y + last.height, 2) << "the screen does not squeeze them";
     Run(1);
     EXPECT_NEAR(credits->World().y, start - 100, 5);
     info.scrollSpeed = 1000;

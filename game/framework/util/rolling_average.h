@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+namespace game {
+
+// A window of the latest values, and its median. Slots that were never written count as 0.
+class RollingAverage {
+public:
+    explicit RollingAverage(int sampleCount) : sampleValues(std::size_t(sampleCount)) {}
+
+    int Samples = 0;  // added so far, also those that have left the window
+
+    // Both need a window of at least one slot.
+    void AddValue(float);
+    float MedianValue() const;
+
+private:
+    std::vector<float> sampleValues;
+    std::size_t currentPosition = 0;
+};
+
+}  // namespace game

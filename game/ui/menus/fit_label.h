@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/ui/doc/basics.h"
+
+namespace game {
+
+// A label for documents whose letters shrink until its text fits on one line: once for each text and each width of the panel.
+class FitLabel final : public engine::ui::doc::Label {
+public:
+    FitLabel();
+
+    float MinScale = 0.55f;  // of the size that the sheets give it
+
+    void Set(std::string_view) override;
+    void Refit();  // from the sheets' size again
+
+    static void Describe(engine::Type<FitLabel>&);
+
+private:
+    void Fit();
+
+    bool pending = true;
+    float panelWidth = -1;
+};
+
+}  // namespace game

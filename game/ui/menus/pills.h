@@ -1,0 +1,46 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <utility>
+
+#include "engine/core/event.h"
+#include "engine/ui/doc/element.h"
+
+// Elements for documents that offer choices as small rounded buttons. Their look is up to the document's sheets.
+namespace game {
+
+// Exactly one of its chips is chosen. Without any it is hidden.
+class PlacementPillRow final : public engine::ui::doc::Element {
+public:
+    static constexpr const char* ChipClass = "placement-chip";
+    static constexpr const char* ChipActiveClass = "placement-chip-active";
+    using Option = std::pair<std::string, std::string>;  // key and label
+
+    PlacementPillRow();
+
+    void SetOptions(std::span<const Option>);  // chooses the first
+    const std::string& SelectedKey() const { return _selectedKey; }
+    engine::Event<std::string> Changed;  // also, with the empty key, each time that it gets no options
+
+    static void Describe(engine::Type<PlacementPillRow>&);
+
+private:
+    void SelectKey(std::string key);
+
+    std::string _selectedKey;
+};
+
+// Shrinks what has the class "pill-chip" in it when it is narrower than it was designed for.
+class ResponsivePillContainer final : public engine::ui::doc::Element {
+public:
+    ResponsivePillContainer();
+
+    float ReferenceWidth = 720, MinScale = 0.55f, Magnification = 1;
+
+    static void ApplyChipScale(Element& scope, std::string_view chipClass, float scale, float magnification);
+
+    static void Describe(engine::Type<ResponsivePillContainer>&);
+};
+
+}  // namespace game
