@@ -5,7 +5,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
 #include "engine/types/codec.h"
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/vehicle/car_controller.h"

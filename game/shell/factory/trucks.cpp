@@ -14,7 +14,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/codec.h"
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
 #include "game/data/store/truck_damage.h"

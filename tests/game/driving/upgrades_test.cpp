@@ -6,7 +6,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/scene/behaviour.h"
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 
 namespace game {
 

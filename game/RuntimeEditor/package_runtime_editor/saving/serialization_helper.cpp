@@ -1,4 +1,4 @@
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Serialization/serialization_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 
 #include "engine/core/log.h"
 #include "engine/core/object.h"

@@ -1,4 +1,4 @@
-#include "game/RuntimeEditor/package_runtime_editor/Runtime/Scripts/Inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 
 #include "engine/types/type.h"
 
