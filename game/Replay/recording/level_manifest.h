@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/object.h"
+
+namespace engine {
+class SceneObject;
+}
+
+namespace game {
+
+// One unit of a level: a placed entity, a thing with a body, or a piece of scenery.
+struct ReplayLevelObject {
+    uint32_t Key = 0;  // the hash of its identity
+    bool Movable = false;
+    std::array<int, 3> Cell{};
+    engine::Ref<engine::SceneObject> Live = {};
+};
+
+// What stood in a level, and where. A replay does not hold its level; by this it tells whether that has changed since.
+struct ReplayLevelManifest {
+    static constexpr float CellSize = 0.1f;  // metres
+    static constexpr int FixedSlack = 1;     // cells by which a fixed thing may be off, and still be the same
+
+    std::vector<ReplayLevelObject> Objects;
+    uint64_t Fingerprint = 0;  // where movable things lie does not count
+
+    static ReplayLevelManifest Capture();  // of all that is solid or seen in the loaded level
+    static ReplayLevelManifest From(std::span<engine::SceneObject* const> units);
+    void Seal();  // sorts, and takes the fingerprint
+
+    // Gives how many of the recorded things are gone.
+    static int Diff(const ReplayLevelManifest& recorded, const ReplayLevelManifest& current,
+                    std::vector<engine::Ref<engine::SceneObject>>& added);
+
+    static std::string Identity(const engine::SceneObject& unit);
+    static uint32_t Hash(std::string_view);
+};
+
+}  // namespace game

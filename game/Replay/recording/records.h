@@ -1,0 +1,169 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+#include "game/data/records/truck_state.h"
+
+namespace engine {
+class Transform;
+}
+
+// What a recording is made of. Moments are ticks; trucks, tracks, damage references and props are named by their places in
+// the recording's lists, and -1 is none. `Live` is the thing in the scene that plays a record; no file holds it.
+namespace game {
+
+class CarController;
+class DamageTarget;
+struct ReplayRecording;
+
+// A whole number that changes now and then.
+struct ReplayChannel {
+    std::vector<int> Ticks, Values;
+
+    void Record(int tick, int value);                  // keeps changes only
+    int At(const ReplayRecording&, float time) const;  // 0 before the first key
+
+private:
+    mutable int _cursor = 0;
+};
+
+// Where one thing was, over time.
+struct ReplayTrack {
+    static constexpr float PositionEpsilon = 0.001f, AngleEpsilon = 0.05f;  // less is no move
+
+    std::string Path;                  // see object_paths.h. Empty for a truck's root, and for torn pieces
+    int Truck = -1;                    // that it is a part of
+    int Reference = -1;                // the track in whose frame the poses are; -1: the world
+    int PieceRef = -1, PieceSeq = -1;  // of a torn piece: the damage reference that it came from, and its number there
+    std::vector<int> Ticks;
+    std::vector<engine::Vec3> Positions;
+    std::vector<engine::Quat> Rotations;
+    engine::Ref<engine::Transform> Live;
+
+    void Record(int tick, engine::Vec3 position, engine::Quat rotation);  // keeps moves only
+    void Append(int tick, engine::Vec3 position, engine::Quat rotation);
+    // Blended, and held at both ends. false: there are no samples.
+    bool Sample(const ReplayRecording&, float time, engine::Vec3& position, engine::Quat& rotation) const;
+    int UpperBound(const ReplayRecording&, float time) const;  // the first sample that is later
+};
+
+struct ReplayTruck {
+    static constexpr int WheelCount = 4, DamageScale = 1000;
+    template <class T> using PerWheel = std::array<std::vector<T>, WheelCount>;
+
+    std::string Name;
+    bool IsPlayer = false;
+    std::string PlayerName;                // of its driver; may be empty
+    std::optional<engine::Bytes> Payload;  // from which it is built again
+    int FirstTick = 0, RootTrack = -1;
+    float FinishTime = 0;  // 0: it did not finish
+
+    ReplayChannel Score, Combo;
+    ReplayChannel Position;  // in the race: 1 leads, 0 is none
+    ReplayChannel Damage;    // up to DamageScale
+
+    // One sample a tick, from FirstTick on. All are equally long. Bytes run from 0 to 255.
+    std::vector<uint16_t> Rpm;
+    std::vector<float> Speed;  // m/s
+    std::vector<uint8_t> Throttle, Brake;
+    std::vector<uint8_t> Grounded;  // bit w: wheel w is on the ground; bit 4 + w: it is broken
+    PerWheel<float> WheelSpin;      // as Wheel::rotation
+    PerWheel<float> WheelSteer;     // degrees
+    PerWheel<uint8_t> WheelDust;
+
+    engine::Ref<CarController> Live;
+
+    int SampleCount() const { return int(Rpm.size()); }
+    bool Index(const ReplayRecording&, float time, int& sample, float& fraction) const;  // false: there are no samples
+
+    // Calls `each` with one list of samples after the other, of one truck or of several side by side.
+    template <class F, class... Trucks> static void ForEachList(F each, Trucks&... trucks) {
+        each(trucks.Rpm...), each(trucks.Speed...), each(trucks.Throttle...), each(trucks.Brake...),
+            each(trucks.Grounded...);
+        for (int w = 0; w < WheelCount; w++)
+            each(trucks.WheelSpin[w]...), each(trucks.WheelSteer[w]...), each(trucks.WheelDust[w]...);
+    }
+    static constexpr std::array kChannels{&ReplayTruck::Score, &ReplayTruck::Combo, &ReplayTruck::Position,
+                                          &ReplayTruck::Damage};
+};
+
+// A mesh that dents.
+struct ReplayDamageRef {
+    int Truck = -1, ChildId = 0;
+    std::string Path = {};
+    engine::Ref<DamageTarget> Live = {};
+};
+
+// A thing of the level with events of its own: a flipper, a pane, a firework.
+struct ReplayProp {
+    std::string Path = {};
+    engine::Ref<engine::Transform> Live = {};
+};
+
+// All the damage of one truck, or of one thing of the level. Seeking starts from these.
+struct ReplayKeyframe {
+    std::vector<int> Refs;
+    engine::Bytes MeshState, Scrape;
+    std::vector<int> NextSeq;                   // for each reference: the number of its next torn piece,
+    std::vector<std::vector<int>> HangingSeqs;  // and those of the panels that hang on
+};
+
+enum class ReplayEventType : uint8_t {
+    Hit = 1,        // of a damage reference, with Hit
+    PieceBreak,     // of a damage reference. A: the piece's number
+    Failure,        // of a truck. A: a TruckFailureId; B: stage << 16 | point
+    WheelRemoved,   // of a truck. A: the corner
+    TarpDrop,       // of a truck
+    Keyframe,       // of the first damage reference in Keyframe
+    Scrape,         // of a damage reference. Blob: new stamps
+    Restore,        // of a damage reference
+    FailuresReset,  // of a truck
+    PropClock,      // of a prop. A: how far its clock is ahead, milliseconds
+    GlassBreak,     // of a prop, at Point
+    Firework,       // of a prop
+    Trick,          // of a truck. Text: "big_air"
+    Combo,          // of a truck. A: a ReplayComboStep; B: what the combo was worth
+    Respawn,        // of a truck
+};
+namespace ReplayComboStep {
+enum : int { Cashed, Dropped, OvertimeBegan, OvertimeEnded };
+}
+
+constexpr bool IsDamageEvent(ReplayEventType type) {
+    using enum ReplayEventType;
+    return type == Hit || type == PieceBreak || type == Keyframe || type == Scrape || type == Restore;
+}
+constexpr bool IsPropEvent(ReplayEventType type) {
+    return type >= ReplayEventType::PropClock && type <= ReplayEventType::Firework;
+}
+
+struct ReplayEvent {
+    int Tick = 0;
+    ReplayEventType Type = ReplayEventType::Hit;
+    int Target = 0, A = 0, B = 0;
+    GameEntities::Hit Hit = {};
+    engine::Vec3 Point = {};
+    engine::Bytes Blob = {};
+    std::string Text = {};
+    std::shared_ptr<const ReplayKeyframe> Keyframe = {};
+};
+
+// One round of a show.
+struct ReplayRound {
+    std::shared_ptr<ReplayRecording> Source;
+    int FirstTick = 0;
+    float Offset = 0;         // when it begins in the show
+    std::vector<int> Trucks;  // the show's number for each truck of the source
+
+    float End() const;
+};
+
+}  // namespace game
