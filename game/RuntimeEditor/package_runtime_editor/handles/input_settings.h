@@ -1,0 +1,50 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/scene/behaviour.h"
+#include "engine/scene/wired_event.h"
+
+namespace VYRGames::RuntimeEditor::Handles {
+
+// The player's three choices about transforming. Each run begins with the defaults, whatever the preferences say. The
+// values are the same everywhere; a component only adds the events for toggles.
+class InputSettings final : public engine::Behaviour {
+public:
+    bool m_invokeEventsOnStart = false;
+    engine::WiredEvent<bool> m_onObjectSnappingChanged, m_onTransformInWorldSpaceChanged,
+        m_onTransformFromCenterPointChanged;
+
+    static bool ObjectSnapping() { return _objectSnapping.on; }
+    static bool TransformInWorldSpace() { return _transformInWorldSpace.on; }
+    static bool TransformFromCenterPoint() { return _transformFromCenterPoint.on; }
+
+    // Without an event.
+    static void EnableObjectSnapping(bool on) { _objectSnapping.Set(on); }
+    static void EnableTransformInWorldSpace(bool on) { _transformInWorldSpace.Set(on); }
+    static void EnableTransformFromCenterPoint(bool on) { _transformFromCenterPoint.Set(on); }
+
+    void SetObjectSnapping(bool);
+    void SetTransformInWorldSpace(bool);
+    void SetTransformFromCenterPoint(bool);
+    void ToggleObjectSnapping() { SetObjectSnapping(!ObjectSnapping()); }
+    void ToggleTransformInWorldSpace() { SetTransformInWorldSpace(!TransformInWorldSpace()); }
+    void ToggleTransformFromCenterPoint() { SetTransformFromCenterPoint(!TransformFromCenterPoint()); }
+
+    void OnStart() override;
+
+    static void Describe(engine::Type<InputSettings>&);
+
+private:
+    struct Setting {
+        std::string_view key;
+        bool on;
+
+        bool Set(bool);  // true: it has changed
+    };
+    static inline Setting _objectSnapping{"VYRGames.RuntimeEditor.InputSettings.ObjectSnapping", true},
+        _transformInWorldSpace{"VYRGames.RuntimeEditor.InputSettings.TransformInWorldSpace", false},
+        _transformFromCenterPoint{"VYRGames.RuntimeEditor.InputSettings.TransformFromCenterPoint", true};
+};
+
+}  // namespace VYRGames::RuntimeEditor::Handles

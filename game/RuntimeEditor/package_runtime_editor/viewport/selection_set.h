@@ -1,0 +1,86 @@
+#pragma once
+
+#include <functional>
+#include <ranges>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/scene/scene_object.h"
+#include "game/framework/collections/unique_list.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// For components that show something only while their object, or one above it, is selected.
+class ISelectionCallbackReceiver {
+public:
+    virtual ~ISelectionCallbackReceiver() = default;
+    virtual void SetSelected(bool selected) = 0;
+};
+
+// Scene objects in the order in which they were selected, each once. A member that is destroyed stays until the content
+// is next replaced: test each one. Handlers may read the set; a change from within one throws InvalidOperation.
+class SelectionSet {
+public:
+    using Objects = std::span<const engine::Ref<engine::SceneObject>>;  // good until the next change
+
+    // Sets live for the whole run. Letter case does not count in their names.
+    static SelectionSet& RegisterNewSet(std::string_view name);      // throws ArgumentError for a name that is taken
+    static SelectionSet* TryGetSelectionSet(std::string_view name);  // nullptr: there is none
+
+    Objects Selected() const { return m_selection; }
+    Objects SelectedAncestors() const { return m_ancestorList; }  // those with no selected object above them
+    bool AnyObjectsSelected() const { return !m_selection.empty(); }
+    engine::SceneObject* FirstSelected() const;  // of those that still exist; nullptr: none
+    engine::SceneObject* FirstSelectedAncestor() const;
+    bool IsSelected(engine::SceneObject*) const;
+    bool IsObjectOrParentSelected(engine::SceneObject*) const;
+
+    void SelectObject(engine::SceneObject*);                                 // nullptr: nothing
+    template <std::ranges::input_range R> void SelectObjects(R&& objects) {  // pointers or references to scene objects
+        Members wanted;
+        for (const engine::Ref<engine::SceneObject> object : objects)
+            if (object) wanted.Add(object);
+        Commit(std::move(wanted));
+    }
+    void ClearSelection() { SelectObject(nullptr); }
+    bool AddToSelection(engine::SceneObject*);  // true: the set changed
+    bool RemoveFromSelection(engine::SceneObject*);
+
+    // Destroys those that the filter accepts, all without one, and keeps the others selected. Makes no undo step.
+    // `immediate` asks for their end only after everybody was told.
+    void DestroySelectedObjects(const std::function<bool(engine::SceneObject&)>& filter = {}, bool immediate = false);
+
+    // Both add to the list.
+    template <class T> void GetComponents(std::vector<T*>& list) const {
+        for (const auto& object : m_selection)
+            if (object)
+                for (T* found : object->template GetAll<T>()) list.push_back(found);
+    }
+    template <class T> void GetComponentsInChildren(engine::Inactive inactive, std::vector<T*>& list) const {
+        for (const auto& object : m_ancestorList)
+            if (object)
+                for (T* found : object->template GetAll<T>(engine::Where::Below, inactive)) list.push_back(found);
+    }
+
+    // In this order, and only when something really changed.
+    engine::Event<engine::SceneObject&, bool> OnObjectSelectionChanged;
+    engine::Event<> OnSelectionChanged;
+    engine::Event<bool> OnSelectionEmptiedOrPopulated;
+
+private:
+    using Members = VYRFramework::UniqueList<engine::Ref<engine::SceneObject>>;
+
+    void ThrowIfInvoking() const;
+    void Commit(Members wanted);
+    void Announce(Objects left, Objects joined, bool wasEmpty);
+    void NotifySelection(bool selected, Objects);
+    void ExtractAncestors();
+
+    Members m_selection;
+    std::vector<engine::Ref<engine::SceneObject>> m_ancestorList;
+    bool m_invokingSelectionEvent = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor

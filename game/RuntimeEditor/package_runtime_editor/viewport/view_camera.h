@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/render/camera.h"
+
+namespace VYRGames::RuntimeEditor::ViewCamera {
+
+// The camera that the player looks through: the editor's, else the main one, else the last that draws to the screen.
+engine::Camera* Active();  // nullptr: there is none
+
+// Put in front of a camera's projection, it leaves only this rectangle of the screen, stretched over the whole picture.
+engine::Mat4 PickMatrix(const engine::Camera&, const engine::Rect& pixels);
+
+}  // namespace VYRGames::RuntimeEditor::ViewCamera
