@@ -1,9 +1,111 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 
+#include <format>
+#include <set>
+#include <vector>
+
+#include "engine/core/log.h"
+#include "engine/core/task.h"
+#include "engine/render/camera.h"
 #include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/global_properties.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
 
-namespace game {
+using namespace engine;
 
-void BaseInspectableData::Describe(engine::Type<BaseInspectableData>& t) { t.Name("BaseInspectableData").Base<Behaviour>(); }
+namespace VYRGames::RuntimeEditor::Inspector {
 
-}  // namespace game
+using Reason = BaseInspectableData::ApplyChangeReason;
+
+static std::vector<Ref<BaseInspectableData>> deferredOnEnableCalls;  // in the order in which they were enabled
+static std::set<Ref<BaseInspectableData>> gizmoInstances;
+
+void BaseInspectableData::Apply(ApplyChangeReason reason) {
+    const ApplyChangeReason outer = std::exchange(m_changeReason, reason);
+    try {
+        ApplyPropertyChanges();
+    } catch (const std::exception& failure) {
+        m_changeReason = outer;
+        Log::Warning(std::format("[LEVELEDITOR] Failed to apply property changes in {} of type {}. ({})", Name(),
+                                 RecordOf(*this).Name(), failure.what()),
+                     this);
+        throw;
+    }
+    m_changeReason = outer;
+}
+
+bool BaseInspectableData::IsLoadInProgress() { return EditorState::IsLoadingData() || EditorState::IsLoadingScene(); }
+
+// One that fails does not keep the others from their turn.
+static Task<> ApplyAfterLoad() {
+    do co_await At(Stage::Layout);
+    while (EditorState::IsLoadingData() || EditorState::IsLoadingScene());
+
+    for (const Ref<BaseInspectableData>& data : std::exchange(deferredOnEnableCalls, {})) {
+        try {
+            if (data) data->Apply(Reason::Enabled);
+        } catch (...) {
+            Log::Exception(std::current_exception(), data.Get());
+        }
+    }
+}
+
+static Task<> ApplyAfterFrame(Ref<BaseInspectableData> data) {
+    co_await At(Stage::Layout);
+    if (data) data->Apply(Reason::Enabled);
+}
+
+void BaseInspectableData::OnEnable() {
+    GlobalProperties::Register(*this, GlobalSettingsTag());
+    if (IsLoadInProgress()) {
+        deferredOnEnableCalls.push_back(this);
+        if (deferredOnEnableCalls.size() == 1) ApplyAfterLoad().Forget();
+    } else if (EditorState::IsPlacingProp()) ApplyAfterFrame(this).Forget();
+    else Apply(Reason::Enabled);
+    OnEnableStateChanged(true);
+}
+
+void BaseInspectableData::OnDisable() {
+    GlobalProperties::Unregister(*this, GlobalSettingsTag());
+    std::erase(deferredOnEnableCalls, Ref(this));
+    OnEnableStateChanged(false);
+}
+
+void BaseInspectableData::OnDestroy() {
+    UnregisterGizmo();
+    End();
+}
+
+bool BaseInspectableData::IsChanging(std::string_view memberName) const {
+    const Member* const member = InspectorHelper::GetMember(RecordOf(*this), memberName);
+    return member && (InspectorApi::MemberDirty(*this, *member) || EditorState::WasMemberLoaded(*this, *member));
+}
+
+void BaseInspectableData::CopyProperties(const BaseInspectableData& source) {
+    for (const Member* member : InspectorHelper::SavedMembers(RecordOf(*this))) member->Copy(&source, this);
+}
+
+void BaseInspectableData::DirtyInspector() const { InspectorApi::DirtyControlsForTarget(*this); }
+
+void BaseInspectableData::DirtyInspectorForMembers(std::initializer_list<std::string_view> names) const {
+    InspectorApi::DirtyControlsForMembers(*this, names);
+}
+
+void BaseInspectableData::RegisterGizmo() {
+    static const Subscription afterCameras = Camera::AfterDraw.Add(&DrawGizmos);
+    gizmoInstances.insert(this);
+}
+
+void BaseInspectableData::UnregisterGizmo() { gizmoInstances.erase(this); }
+
+void BaseInspectableData::DrawGizmos(Camera& camera) {
+    if (DisableGizmos || camera.Target() || !EditorState::IsEditing()) return;
+    for (const Ref<BaseInspectableData>& data : gizmoInstances)
+        if (data && data->ActiveAndEnabled()) data->OnDrawGizmo();
+}
+
+void BaseInspectableData::Describe(Type<BaseInspectableData>& t) { t.Name("BaseInspectableData").Base<Behaviour>(); }
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/framework/ui/canvas_names.h"
+
+namespace engine {
+class Member;
+class SceneObject;
+}  // namespace engine
+namespace engine::ui::doc {
+class Button;
+class Element;
+}  // namespace engine::ui::doc
+
+// The inspector is known to the whole game by its short names, and knows the game's.
+namespace VYRGames::RuntimeEditor::Inspector {
+
+using namespace game;
+namespace doc = engine::ui::doc;
+
+class BaseInspectableData;
+using IInspectable = BaseInspectableData;  // nothing else can be inspected
+
+}  // namespace VYRGames::RuntimeEditor::Inspector
+
+namespace game {
+using namespace VYRGames::RuntimeEditor::Inspector;
+}
