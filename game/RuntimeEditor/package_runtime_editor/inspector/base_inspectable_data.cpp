@@ -1,6 +1,6 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 
-#include <format>
+#include <fmt/format.h>
 #include <set>
 #include <vector>
 
@@ -28,7 +28,7 @@ void BaseInspectableData::Apply(ApplyChangeReason reason) {
         ApplyPropertyChanges();
     } catch (const std::exception& failure) {
         m_changeReason = outer;
-        Log::Warning(std::format("[LEVELEDITOR] Failed to apply property changes in {} of type {}. ({})", Name(),
+        Log::Warning(fmt::format("[LEVELEDITOR] Failed to apply property changes in {} of type {}. ({})", Name(),
                                  RecordOf(*this).Name(), failure.what()),
                      this);
         throw;

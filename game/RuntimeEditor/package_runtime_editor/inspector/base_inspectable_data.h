@@ -16,11 +16,19 @@ namespace VYRGames::RuntimeEditor::Inspector {
 // It is the ResourceOwner of what it loads: that is released when it is destroyed.
 class BaseInspectableData : public engine::Behaviour, public ISaveableComponentData, public ResourceOwner {
 public:
-    enum class ApplyChangeReason { None, Enabled, DataLoaded, Inspector, EditorValidate, ContextMenu, PreGeneratePreviewTexture };
+    enum class ApplyChangeReason {
+        None,
+        Enabled,
+        DataLoaded,
+        Inspector,
+        EditorValidate,
+        ContextMenu,
+        PreGeneratePreviewTexture
+    };
 
     static inline bool DisableGizmos = false;
 
-    virtual void ApplyPropertyChanges() {}                       // makes the scene follow the values
+    virtual void ApplyPropertyChanges() {}                         // makes the scene follow the values
     virtual void CreateControlsUI(engine::SceneObject& parent) {}  // for the editor, with InspectorControlFactory
     virtual void CreateControlsUI(doc::Element& parent) {}         // for the garage
     virtual std::string GlobalSettingsTag() const { return {}; }   // of the settings panel that shows it while it is enabled
@@ -42,7 +50,7 @@ protected:
 
     ApplyChangeReason ChangeReason() const { return m_changeReason; }  // None outside Apply
     static bool IsLoadInProgress();
-    bool IsChanging(std::string_view memberName) const;  // by an edit that is not committed, or by the load that runs
+    bool IsChanging(std::string_view memberName) const;      // by an edit that is not committed, or by the load that runs
     void CopyProperties(const BaseInspectableData& source);  // the saved ones. Nothing is applied
 
     // For values that changed behind the inspector's back: its rows show them after this frame.

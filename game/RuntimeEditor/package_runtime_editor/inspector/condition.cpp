@@ -1,6 +1,6 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/condition.h"
 
-#include <format>
+#include <fmt/format.h>
 
 #include "engine/core/log.h"
 #include "engine/types/type.h"
@@ -26,9 +26,10 @@ Condition::Condition(const Member& shown) {
                               : &type == &RecordOf<bool>() || &type == &RecordOf<ObservableBool>();
     if (fits) member_ = member, type_ = mark->Condition;
     else
-        Log::Error(std::format("InspectorControl cannot set conditional activation; reflected member's return type is {} but "
-                               "{} was expected.",
-                               type.ShortName(), notNull ? "a reference type" : "Boolean or ObservableValue<Boolean>"));
+        Log::Error(
+            fmt::format("InspectorControl cannot set conditional activation; reflected member's return type is {} but "
+                        "{} was expected.",
+                        type.ShortName(), notNull ? "a reference type" : "Boolean or ObservableValue<Boolean>"));
 }
 
 ObservableBool* Condition::ObservableOf(const IInspectable& target) const {

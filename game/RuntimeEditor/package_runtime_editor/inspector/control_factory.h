@@ -37,7 +37,8 @@ using Tabs = std::vector<PresetPropertyOptions*>;  // the first holds the member
 
 void ToggleProperty(IInspectable&, Name label, Name member, RowParent, const RowOptions& = {});
 void RangeProperty(IInspectable&, Name label, Name member, float min, float max, RowParent, const RangeOptions& = {});
-void RangeProperty(IInspectable&, Name label, Name member, Name minMaxGetter, RowParent, const RangeOptions& = {});  // a Vec2
+void RangeProperty(IInspectable&, Name label, Name member, Name minMaxGetter, RowParent,
+                   const RangeOptions& = {});  // a Vec2
 void Vector2RangeProperty(IInspectable&, Name label, Name member, float min, float max, RowParent, const RowOptions& = {});
 void ColorProperty(IInspectable&, Name label, Name member, RowParent, const ColorOptions& = {});  // Colour or Colour32
 void PresetProperty(IInspectable&, Name label, Name member, PresetPropertyOptions*, RowParent, const PopupOptions& = {});
@@ -53,13 +54,16 @@ void DropdownProperty(IInspectable&, Name label, Name member, std::vector<std::s
 
 using Section = engine::SceneObject;
 
-void ToggleGroupProperty(IInspectable&, Name label, Name member, Name groupId, Section&, const RowOptions& = {});  // one is on
-void TimeProperty(IInspectable&, Name label, Name member, float min, float max, Section&, const RangeOptions& = {});  // int s
+void ToggleGroupProperty(IInspectable&, Name label, Name member, Name groupId, Section&,
+                         const RowOptions& = {});  // one is on
+void TimeProperty(IInspectable&, Name label, Name member, float min, float max, Section&,
+                  const RangeOptions& = {});  // int s
 void Vector3Property(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
 void EnumProperty(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
 void DropdownIndexProperty(IInspectable&, Name label, Name member, std::vector<std::string> shown, Section&,
                            const RowOptions& = {});
-void TextProperty(IInspectable&, Name label, Name member, Section&, const TextOptions& = {});  // a StringProperty with more room
+void TextProperty(IInspectable&, Name label, Name member, Section&,
+                  const TextOptions& = {});  // a StringProperty with more room
 void LargeButton(IInspectable&, Name method, const LanguageKey& text, Section&, const ButtonOptions& = {});
 
 // Each style is a template with a component of the same class: choosing it copies the saved members that the class declares.

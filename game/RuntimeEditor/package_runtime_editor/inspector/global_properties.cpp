@@ -21,7 +21,7 @@ std::vector<Entry> entries;
 
 void GlobalProperties::Register(IInspectable& item, std::string_view tag) {
     const Entry entry{&item, std::string(tag)};
-    if (tag.empty() || std::ranges::contains(entries, entry)) return;
+    if (tag.empty() || std::ranges::count(entries, entry)) return;
     entries.push_back(entry);
     OnRegistered.Raise(item, tag);
 }

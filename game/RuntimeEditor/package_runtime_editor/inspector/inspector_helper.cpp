@@ -1,6 +1,6 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
 
-#include <format>
+#include <fmt/format.h>
 #include <unordered_map>
 #include <vector>
 
@@ -17,7 +17,7 @@ static const Member* FindMember(const TypeRecord& type, std::string_view name) {
 }
 
 static const Member* Reported(std::string_view what, const TypeRecord& type, std::string_view name, bool suppressError) {
-    if (!suppressError) Log::Error(std::format("Failed to find {} with name {} on type {}", what, name, type.Name()));
+    if (!suppressError) Log::Error(fmt::format("Failed to find {} with name {} on type {}", what, name, type.Name()));
     return nullptr;
 }
 

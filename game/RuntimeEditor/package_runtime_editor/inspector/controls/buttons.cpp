@@ -1,7 +1,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/controls/buttons.h"
 
+#include <fmt/format.h>
 #include <climits>
-#include <format>
 
 #include "engine/render/material.h"
 #include "engine/render/texture.h"
@@ -18,15 +18,18 @@ void InspectorButton::ValidateClickMethod(const Member& method, std::size_t argu
     if (method.Parameters().size() != argumentCount)
         throw ArgumentError("InspectorButton argument count must match that of the given method.", "method");
     if (method.IsStatic())
-        throw ArgumentError("InspectorButton must target an instance-invocable method; static methods are not allowed.", "method");
+        throw ArgumentError("InspectorButton must target an instance-invocable method; static methods are not allowed.",
+                            "method");
 }
 
-InspectorButton& InspectorButton::CreateButton(const AssetKey& key, const Member& method, Transform& parent, Arguments arguments) {
+InspectorButton& InspectorButton::CreateButton(const AssetKey& key, const Member& method, Transform& parent,
+                                               Arguments arguments) {
     ValidateClickMethod(method, arguments.size());
     if (method.Type().GetKind() != Kind::Void)
-        Log::Error(std::format("InspectorButton should not be created with a method that returns {}. Method should have void "
-                               "return type.",
-                               method.Type().Name()));
+        Log::Error(
+            fmt::format("InspectorButton should not be created with a method that returns {}. Method should have void "
+                        "return type.",
+                        method.Type().Name()));
     auto& button = Create<InspectorButton>(key, parent);
     button.m_method = &method;
     button.m_invocationArgs = std::move(arguments);
@@ -39,7 +42,8 @@ bool InspectorButton::Calls(const Member& method, const ButtonOptions& options) 
     for (int i = 0; i < std::ssize(options.args); i++) {
         const Value &mine = m_invocationArgs[i], &wanted = options.args[i];
         if (mine.Type() != wanted.Type()) return false;
-        if (mine.Type() && !(options.overrideComparer ? options.overrideComparer(i, mine, wanted) : mine == wanted)) return false;
+        if (mine.Type() && !(options.overrideComparer ? options.overrideComparer(i, mine, wanted) : mine == wanted))
+            return false;
     }
     return true;
 }
@@ -67,8 +71,9 @@ DynamicButtonGrid& DynamicButtonGrid::CreateButtonGrid(const AssetKey& key, cons
                                                        const Member& clickMethod, Transform& parent) {
     InspectorButton::ValidateClickMethod(clickMethod, 1);
     if (clickMethod.Parameters()[0].type != &RecordOf<int>())
-        throw ArgumentError("DynamicButtonGrid 'buttonClickMethod' must target a method which takes a single Int32 parameter.",
-                            "buttonClickMethod");
+        throw ArgumentError(
+            "DynamicButtonGrid 'buttonClickMethod' must target a method which takes a single Int32 parameter.",
+            "buttonClickMethod");
     auto& grid = Create<DynamicButtonGrid>(key, parent);
     grid.m_countMember = &count;
     grid.m_buttonClickMethod = &clickMethod;

@@ -19,7 +19,8 @@ public:
     engine::Ref<canvas::Image> m_buttonGraphic;
 
     // Throws an ArgumentError for a method that is static, or takes another number of arguments.
-    static InspectorButton& CreateButton(const AssetKey&, const engine::Member& method, engine::Transform& parent, Arguments);
+    static InspectorButton& CreateButton(const AssetKey&, const engine::Member& method, engine::Transform& parent,
+                                         Arguments);
     static void ValidateClickMethod(const engine::Member& method, std::size_t argumentCount);
 
     bool Calls(const engine::Member& method, const ButtonOptions&) const;  // with these arguments

@@ -16,9 +16,8 @@ InspectorControl& InspectorControl::Inspect(IInspectable& target, const std::fun
                                             bool disallowMultiEdit) {
     const bool alone = disallowMultiEdit || RecordOf(target).InheritedMark<DisallowInspectMultipleObjectsAttribute>();
     const List<InspectorControl*> rows = parent.GetAll<InspectorControl>(Where::Below, Inactive::Include);
-    const auto shared = std::ranges::find_if(rows, [&](InspectorControl* row) {
-        return !alone && !row->m_disallowMultiEdit && showsTheSame(*row);
-    });
+    const auto shared = std::ranges::find_if(
+        rows, [&](InspectorControl* row) { return !alone && !row->m_disallowMultiEdit && showsTheSame(*row); });
     InspectorControl& control = shared != rows.end() ? **shared : produce();
     control.m_disallowMultiEdit = alone;
     control.RegisterTarget(target);
@@ -31,11 +30,11 @@ void InspectorControl::Localize(canvas::Label* text, const LanguageKey& key) {
 }
 
 bool InspectorControl::IsActiveTarget(const IInspectable* target) const {
-    return std::ranges::contains(m_activeTargets, target, &Ref<IInspectable>::Get);
+    return std::ranges::count(m_activeTargets, target, &Ref<IInspectable>::Get);
 }
 
 bool InspectorControl::HasTarget(const Ref<IInspectable>& target) const {
-    return std::ranges::contains(m_activeTargets, target) || std::ranges::contains(m_inactiveTargets, target);
+    return std::ranges::count(m_activeTargets, target) || std::ranges::count(m_inactiveTargets, target);
 }
 
 void InspectorControl::RegisterTarget(IInspectable& target) {
@@ -100,9 +99,7 @@ void InspectorControl::RequestUpdateDisplay() {
     if (!m_activeTargets.empty()) UpdateDisplay();
 }
 
-void InspectorControl::OnStart() {
-    RequestUpdateDisplay();
-}
+void InspectorControl::OnStart() { RequestUpdateDisplay(); }
 
 void InspectorControl::OnLateUpdate() {
     DropDestroyedTargets();

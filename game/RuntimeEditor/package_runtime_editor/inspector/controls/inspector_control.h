@@ -42,7 +42,7 @@ public:
 
     virtual bool IsControlFor(const engine::Member&) const { return false; }
 
-    void RequestUpdateDisplay();              // at once, unless a scene is loading
+    void RequestUpdateDisplay();             // at once, unless a scene is loading
     void DirtyControl() { m_dirty = true; }  // after this frame's updates
 
     void OnStart() override;

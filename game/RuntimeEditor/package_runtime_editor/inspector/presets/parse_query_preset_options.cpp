@@ -1,6 +1,6 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/presets/parse_query_preset_options.h"
 
-#include <format>
+#include <fmt/format.h>
 
 #include "engine/core/log.h"
 #include "game/framework/assets/resource_handle.h"
@@ -33,7 +33,7 @@ Task<> ParseQueryPresetOptions::LoadAsync(Cancel cancel) {
         co_await Fill(cancel);
     } catch (const Cancelled&) {
     } catch (const std::exception& failure) {
-        Log::Warning(std::format("[ParseQueryPresetOptions] Query '{}' failed: {}", _className, failure.what()));
+        Log::Warning(fmt::format("[ParseQueryPresetOptions] Query '{}' failed: {}", _className, failure.what()));
     }
 }
 
@@ -59,7 +59,8 @@ Task<> ParseQueryPresetOptions::AddCurrentSelection(Cancel cancel) {
         if (!cancel.Requested()) AddObject(record, true);
     } catch (const Cancelled&) {
     } catch (const std::exception& failure) {
-        Log::Warning(std::format("[ParseQueryPresetOptions] Current selection '{}' was not available: {}", key, failure.what()));
+        Log::Warning(
+            fmt::format("[ParseQueryPresetOptions] Current selection '{}' was not available: {}", key, failure.what()));
     }
 }
 

@@ -17,8 +17,8 @@ namespace VYRGames::RuntimeEditor::Inspector {
 // One of several things to choose from. A data component saves only its key.
 struct PresetPropertyOption {
     std::string Key;
-    std::string m_displayName;  // a language key
-    bool Hidden = true;         // pickers leave it out; it is still found by its key
+    std::string m_displayName;                  // a language key
+    bool Hidden = true;                         // pickers leave it out; it is still found by its key
     std::string m_previewSpriteReference = {};  // the path of a picture; empty: it has none
 
     LanguageKey DisplayName() const { return LanguageKey::FromData(m_displayName); }
@@ -47,8 +47,8 @@ public:
     const std::string& Label() const { return m_runtimeLabel.empty() ? Name() : m_runtimeLabel; }
     void SetLabel(std::string label) { m_runtimeLabel = std::move(label); }
 
-    int IndexOf(std::string_view key) const;                          // -1: it is unknown
-    const PresetPropertyOption* TryFind(std::string_view key) const;  // nullptr: the same
+    int IndexOf(std::string_view key) const;                             // -1: it is unknown
+    const PresetPropertyOption* TryFind(std::string_view key) const;     // nullptr: the same
     const PresetPropertyOption& operator[](std::string_view key) const;  // unknown: the first. Throws for an empty list
     std::vector<std::string> Keys() const;                               // hidden ones too
 
@@ -86,7 +86,9 @@ public:
     int Count() const final { return int(Options.size()); }
     const Entry& At(int index) const final { return Options.at(index); }
 
-    const Entry* TryFind(std::string_view key) const { return static_cast<const Entry*>(PresetPropertyOptions::TryFind(key)); }
+    const Entry* TryFind(std::string_view key) const {
+        return static_cast<const Entry*>(PresetPropertyOptions::TryFind(key));
+    }
     const Entry& operator[](std::string_view key) const {
         return static_cast<const Entry&>(PresetPropertyOptions::operator[](key));
     }
