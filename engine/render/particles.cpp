@@ -98,6 +98,7 @@ std::span<const Particle> ParticleSystem::Particles() const {
 // What nobody sees only remembers the time that went by.
 void StepParticles() {
     for (ParticleSystem* system : working) {
+        if (system->settings_.byHand) continue;
         system->cloud_->behind += system->settings_.realTime ? Time::UnscaledDelta() : Time::Delta();
         if (system->IsVisible()) system->cloud_->CatchUp();
     }

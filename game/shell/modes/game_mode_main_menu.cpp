@@ -7,6 +7,7 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/levels/objects/looks/material_cache.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
@@ -51,6 +52,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     Instance = this;
     Jukebox::SetVolume(100);
     Scenes::SetActive(Scenes::Find("Game"));  // or all that is made here would go with the arena that is being unloaded
+    MaterialCache::Clear();
     showroom = &Showroom::Open();
     menu = Generator::UI::CreateImmediate("ui_main_menu", typeName, "ui_main_menu").Get<MainMenu>();
     co_await Until([this] { return !menu || menu->IsWired(); });

@@ -1,7 +1,7 @@
+#include "game/levels/objects/respawn.h"
 #include "engine/physics/body.h"
 #include "game/levels/objects/colliders.h"
 #include "game/levels/objects/drag_strip.h"
-#include "game/levels/objects/respawn.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/core/curve.h"
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+
+namespace engine {
+class Camera;
+class Light;
+class Mesh;
+class ParticleSystem;
+class Renderer;
+class SceneObject;
+class Transform;
+}  // namespace engine
+
+namespace game {
+
+enum class LightShowKind : uint8_t { Spotlights, Pyro, FlameCannon, Fireworks, Confetti, Strobe, Smoke };
+void Describe(engine::Type<LightShowKind>&);
+
+// One stage effect with its flares and lights. What it shows follows from the time that it is told alone, so a show can be
+// scrubbed, looped and replayed. All places are in the world.
+class LightShowRig {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Colour = engine::Colour;
+    using Vec3 = engine::Vec3;
+
+    struct Pose {
+        Vec3 position;
+        engine::Quat rotation;
+    };
+
+    LightShowRig(engine::Transform* parent, LightShowKind, Colour, float duration, int seed);
+    LightShowRig(const LightShowRig&) = delete;
+    ~LightShowRig() { Destroy(); }
+
+    const Ref<engine::SceneObject> Root;  // holds all that was built. Inactive until its owner switches it on
+    void Destroy();
+
+    void AddBeam(Vec3 position, engine::Quat aim);
+    void AddStrobe(Vec3 position);
+    void AddGlow(Vec3 position);
+    void AddConfetti(const Pose& mount, int seed);
+    // The particles of a template, without all else that would act. nullptr adds nothing.
+    void AddEffect(const engine::SceneObject* effect, const Pose& mount, int seed, bool keepMeshes);
+
+    void Drive(float time, const engine::Camera* view);  // seconds since the show began
+    void Rewind() { _sim = -1; }                         // the next Drive begins the particles anew
+
+    static float DefaultDuration(LightShowKind);
+    static float Tail(LightShowKind);         // seconds in which the last particles die
+    static std::string FireworksKey(Colour);  // the template of the nearest colour
+    static float Envelope(float time, float duration);
+    static float StrobePulse(float time, float duration);
+    static engine::Gradient Palette(Colour);  // of confetti
+
+private:
+    struct Beam {
+        Ref<engine::Renderer> renderer;
+        engine::Quat aim;
+    };
+
+    engine::SceneObject& AddChild(std::string name, const Pose&) const;
+    engine::Renderer& AddPiece(std::string name, engine::Mesh&, const Pose&, Vec3 scale) const;
+    void AddFlare(Vec3 position, float size);
+    void AddLight(Vec3 position, Colour, float range);
+    void Take(engine::SceneObject& effect, int seed);
+
+    void Simulate(float time);
+    void SetEmission(bool);
+    void SwingBeams(float time, float envelope) const;
+    void ShowFlares(float brightness, const engine::Camera* view) const;
+    float Glow(float time) const;
+
+    LightShowKind _kind;
+    Colour _color;
+    float _duration;
+    int _seed;
+    std::vector<Ref<engine::ParticleSystem>> _systems;   // the topmost ones
+    std::vector<Ref<engine::ParticleSystem>> _emitters;  // those that bear by themselves
+    std::vector<Beam> _beams;
+    std::vector<Ref<engine::Renderer>> _flares;
+    std::vector<Ref<engine::Light>> _lights;
+    float _sim = -1;    // the time that the particles show
+    bool _cut = false;  // nothing is born any more
+};
+
+}  // namespace game
