@@ -1,8 +1,11 @@
 #pragma once
 
-namespace game::RuntimeEditorSceneManager {
+#include "engine/scene/scenes.h"
+#include "game/framework/names.h"
 
-// A scene of the level editor is being loaded. There is no level editor yet.
-inline bool IsLoading() { return false; }
+namespace VYRGames::RuntimeEditorSceneManager {
 
-}  // namespace game::RuntimeEditorSceneManager
+// Any scene is being loaded. What builds menus or applies data waits for that to end.
+inline bool IsLoading() { return engine::Scenes::Loading(); }
+
+}  // namespace VYRGames::RuntimeEditorSceneManager
