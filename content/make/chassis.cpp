@@ -3,6 +3,7 @@
 //       frame #b51212                      any colour of the palette
 //       tyre radius=0.84 width=1.06 lugs=17
 //       axles track=1.34 base=1.72         metres from the truck's middle
+//       tracks                             belts around the wheels, as a tank has them
 
 #include "content/make/body/hull.h"
 #include "content/make/parts/palette.h"
@@ -20,6 +21,7 @@ public:
         for (const Node& line : recipe.children) {
             if (line.word == "tyre") tyre_ = line;
             else if (line.word == "axles") axles_ = line;
+            else if (line.word == "tracks") tracked_ = true;
             else if (!palette_.contains(line.word)) line.Fail("A chassis has no \"" + line.word + "\"");
         }
     }
@@ -47,6 +49,8 @@ public:
             Show("Axle_" + tier, {}, "use Upgrades/axle_" + tier);
         }
         WriteWheels();
+        if (tracked_) WriteTracks();
+        Add(files_, path_ + ".template", text_);
         return std::move(files_);
     }
 
@@ -63,6 +67,7 @@ private:
     }
 
     void WriteTyres(const std::string& look, Tyre tyre) {
+        if (tracked_) tyre.radius *= 0.84f, tyre.width *= 0.55f;  // it turns and steers inside the belt
         for (const bool left : {true, false}) {
             Builder builder;
             builder.BeginPart("Chassis/tyre");
@@ -97,17 +102,32 @@ private:
                 text_ += "      in TyreOff\n        MeshCollider sharedMesh=" + MeshName("BareRim") + "\n";
             }
         }
-        Add(files_, path_ + ".template", text_);
+    }
+
+    void WriteTracks() {
+        const Belt belt{tyre_.Get("radius", 0.84f), tyre_.Get("width", 1.06f), axles_.Get("base", 1.72f)};
+        const float track = axles_.Get("track", 1.34f);
+        Builder belts;
+        for (const float x : {-track, track}) {
+            belts.place = engine::Mat4::Pose({x, 0, 0}, {});
+            BuildBelt(belt, belts);
+        }
+        Add(files_, MeshName("Tracks") + ".mesh", std::move(belts).Finish().mesh);
+        Show("Bogies", {}, "mirror\n  at " + Text(Vec3{track, 0, 0}) + "\n    use Chassis/bogie");
+        text_ += "  object Tracks layer=Truck at=" + Text(Vec3{0, belt.radius - kRootHeight, 0}) + "\n" +
+                 DrawnBy(MeshName("Tracks"), {""}, "Chassis/tracks", 2) + "    object Bogies\n" +
+                 DrawnBy(MeshName("Bogies"), {""}, "Chassis/paint", 3) + "  +TankTracks tracks=Tracks\n";
     }
 
     std::string path_, text_;
     float size_;
+    bool tracked_ = false;
     Palette palette_ = StandardPalette();
     Node tyre_, axles_;
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 41,
+const engine::Maker chassis{".chassis", 42,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

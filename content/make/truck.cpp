@@ -8,6 +8,7 @@
 //       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
 //       seat 0,1.6,1.5 open                  the driver's eyes, where the maker's own choice is bad: see body/seat.h
 //       gadget fire 0,0.4,2.5                what a button switches: fire, exhaust or patrol, see Body/Gadgets
+//       antenna 0.8,0.9,-2.3                 where one stands that whips
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
 //       arches radius=0.36 base=1.32 height=0.33 inner=0.55
 //       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
@@ -86,6 +87,7 @@ private:
             else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
             else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
             else if (line.word == "gadget") AddGadget(line);
+            else if (line.word == "antenna") AddAntenna(line.At<Vec3>(0));
             else if (line.word == "seat") seat_ = {line.At<Vec3>(0), line.plain.back() == "open"};
             else if (line.word == "arches") ReadArches(line);
             else if (line.word == "tail") tail_ = line;
@@ -120,6 +122,8 @@ private:
         }
         gadgets_ += objects;
     }
+
+    void AddAntenna(Vec3 at) { gadgets_ += "  use Body/Gadgets/antenna as=Antenna at=" + Text(at + shift_) + "\n"; }
 
     void ReadArches(const Node& line) {
         arches_ = {line.Get("radius", arches_.radius), line.Get("base", arches_.base), line.Get("height", arches_.height),
@@ -239,7 +243,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 16,
+const engine::Maker truck{".truck", 17,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

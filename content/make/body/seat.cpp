@@ -8,6 +8,7 @@ namespace {
 constexpr float kStep = 0.03f;                   // metres
 constexpr float kHeadroom = 0.11f, kArm = 0.3f;  // to the roof, and to the windscreen
 constexpr int kLowest = -16, kHighest = 22;      // degrees of the looks that count
+constexpr float kSky = 8;                       // degrees above the horizon that must be seen, or ramps are not
 constexpr int kEnough = 36;                      // of Outlook
 
 // Through a window, and over the bonnet.
@@ -22,6 +23,7 @@ bool SeesOut(const Shape& shape, Vec3 at, float degrees) {
 
 // Degrees of free view; those on the ground count more.
 int Outlook(const Shape& shape, Vec3 eyes) {
+    if (!SeesOut(shape, eyes, kSky)) return 0;
     int free = 0;
     for (int degrees = kLowest; degrees <= kHighest; degrees += 2)
         if (SeesOut(shape, eyes, float(degrees))) free += degrees < 0 ? 7 : 2;

@@ -37,6 +37,12 @@ struct Tyre {
 };
 void BuildTyre(const Tyre&, Builder&);
 
+// A tank's track, around two wheels that stand at z = base and -base.
+struct Belt {
+    float radius = 0.84f, width = 1.06f, base = 1.72f;
+};
+void BuildBelt(const Belt&, Builder&);
+
 struct Rim {
     float radius = 0.4f, width = 1;
 };

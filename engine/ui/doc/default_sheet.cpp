@@ -77,6 +77,7 @@ constexpr std::string_view kText = R"css(
 .ui-slider__track, .ui-progress-bar { background-color: #2C3440; border-radius: 4px; }
 .ui-slider__fill, .ui-progress-bar__fill { background-color: #5AA0FF; border-radius: 4px; }
 .ui-slider__handle { background-color: white; border-radius: 12px; }
+.ui-slider:focus > .ui-slider__track > .ui-slider__handle { scale: 1.25; }
 .ui-dropdown__arrow, .ui-foldout__arrow { border-color: white; }
 .ui-dropdown__list { background-color: #1C222B; color: white; border-width: 1px; border-color: #5B6778; border-radius: 4px; }
 .ui-dropdown__choice:hover, .ui-dropdown__choice--chosen { background-color: #3A4454; }

@@ -19,6 +19,16 @@ Ptr<Element> AddPiece(Element& to, Word cls) {  // that takes no pointer itself
     return piece;
 }
 
+// By a pointer, Return or pad.
+void OnPress(Element& element, std::function<void()> press) {
+    element.focusable = true;
+    element.Tap(press);
+    element.On<Submit>([press](Submit& e) {
+        e.Stop();
+        press();
+    });
+}
+
 std::vector<std::string> SplitChoices(std::string_view texts) {
     std::vector<std::string> choices;
     for (std::size_t first = 0; first <= texts.size();) {
@@ -50,21 +60,15 @@ void AnyField::SetCaption(std::string_view caption) {
 
 Toggle::Toggle() {
     Class("ui-toggle");
-    focusable = true;
     AddPiece(*AddPiece(*this, "ui-toggle__box"), "ui-toggle__mark");
-    Tap([this] { Set(!Value()); });
-    On<Submit>([this](Submit& e) {
-        e.Stop();
-        Set(!Value());
-    });
+    OnPress(*this, [this] { Set(!Value()); });
 }
 void Toggle::Show() { SetStates(*this, State::Checked, Value()); }
 
 RadioButton::RadioButton() {
     Class("ui-radio-button");
-    focusable = true;
     AddPiece(*AddPiece(*this, "ui-radio-button__box"), "ui-radio-button__mark");
-    Tap([this] { Set(true); });
+    OnPress(*this, [this] { Set(true); });
 }
 void RadioButton::Show() {
     SetStates(*this, State::Checked, Value());
@@ -86,7 +90,7 @@ Foldout::Foldout() {
     head_->Class("ui-foldout__head");
     content_->Class("ui-foldout__content");
     AddPiece(*head_, "ui-foldout__arrow");
-    head_->Tap([this] { Set(!Value()); });
+    OnPress(*head_, [this] { Set(!Value()); });
     AddPart(head_);
     AddPart(content_);
     SetQuietly(true);
@@ -123,7 +127,22 @@ template <class T> SliderOf<T>::SliderOf() {
     this->template On<PointerMove>([this](PointerMove& e) {
         if (this->Holds(e.pointer)) DragTo(e.at);
     });
+    this->focusable = true;
+    this->template On<Step>([this](Step& e) {
+        const float way = !vertical_ ? e.direction.x : fromTop_ ? e.direction.y : -e.direction.y;
+        if (way == 0) return;
+        e.Stop();
+        Nudge(way);
+    });
     Show();
+}
+
+template <class T> void SliderOf<T>::Nudge(float way) {
+    constexpr double kSteps = 20;  // from end to end
+    double step = (double(high_) - double(low_)) / kSteps;
+    if (std::is_integral_v<T>) step = std::copysign(std::max(std::round(std::abs(step)), 1.0), step);
+    const double value = double(this->Value()) + step * double(way);
+    this->Set(T(std::clamp(value, double(std::min(low_, high_)), double(std::max(low_, high_)))));
 }
 
 template <class T> void SliderOf<T>::DragTo(Vec2 panel) {
@@ -190,14 +209,19 @@ void ProgressBar::Show() {
 
 Dropdown::Dropdown() {
     Class("ui-dropdown");
-    focusable = true;
     const Ptr<Element> box = AddPiece(*this, "ui-dropdown__box");
     shown_ = box->AddNew<Label>();
     shown_->Class("ui-dropdown__text");
     shown_->picks = false;
     AddPiece(*box, "ui-dropdown__arrow");
     Tap([this] { list_ ? Close() : Open(); });
-    On<Submit>([this](Submit&) { list_ ? Close() : Open(); });
+    focusable = true;
+    On<Submit>([this](Submit&) { list_ ? Take(marked_) : Open(); });
+    On<Step>([this](Step& e) {
+        if (!list_) return;
+        e.Stop();
+        Mark(std::clamp(marked_ + int(e.direction.y), 0, int(choices_.size()) - 1));
+    });
     On<FocusOut>([this](FocusOut&) {
         if (const Element* focused = list_ && OnPanel() ? OnPanel()->Focused() : nullptr;
             !focused || !focused->IsUnder(*list_))
@@ -228,18 +252,27 @@ void Dropdown::Open() {
     for (std::size_t i = 0; i < choices_.size(); i++) {
         const auto choice = list->AddNew<Label>(choices_[i]);
         choice->Class("ui-dropdown__choice");
-        choice->Class("ui-dropdown__choice--chosen", choices_[i] == Value());
-        choice->Tap([this, i] {
-            const Ptr<Element> keep = shared_from_this();
-            Close();
-            Choose(int(i));
-        });
+        choice->Tap([this, i] { Take(int(i)); });
     }
     list->On<FocusOut>([this](FocusOut&) { Close(); });
     list_ = list;
     Place();
     OnPanel()->Top().Add(list_);
     Class("ui-dropdown--open");
+    Mark(Index());
+}
+void Dropdown::Mark(int index) {
+    marked_ = index;
+    for (const Ptr<Element>& choice : list_->Children()) {
+        const bool isMarked = index-- == 0;
+        choice->Class("ui-dropdown__choice--chosen", isMarked);
+        if (isMarked) list_->Reveal(*choice);
+    }
+}
+void Dropdown::Take(int index) {
+    const Ptr<Element> keep = shared_from_this();
+    Close();
+    Choose(index);
 }
 void Dropdown::Place() {
     const Rect box = shown_->Parent()->World(), all = OnPanel()->Top().Layout();

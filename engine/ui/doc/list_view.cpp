@@ -18,6 +18,12 @@ ListView::ListView() : view_(std::make_shared<ScrollView>()) {
     AddPart(view_);
     view_->Viewport().On<GeometryChanged>([this](auto&) { ShowRows(); });
     view_->Down().On<Changed<float>>([this](auto&) { ShowRows(); }, Phase::Down);
+    On<Step>([this](Step& e) {
+        const float before = view_->Offset().y;
+        if (!Focused() || Count() == 0) return;
+        view_->ScrollTo({0, before + e.direction.y * HeightOf(IndexAt(before))});
+        if (view_->Offset().y != before) e.Stop();
+    });
 }
 
 // ---- Heights

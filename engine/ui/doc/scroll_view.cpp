@@ -17,6 +17,7 @@ constexpr float kLeastHandle = 10;  // percent of the track
 Scroller::Scroller() {
     Class("ui-scroller");
     fromTop_ = true;
+    focusable = false;  // keys scroll by moving the focus through the content
     SetRange(0, 0);
 }
 void Scroller::SetRoom(float seen, float all) {

@@ -32,12 +32,26 @@ void Slider::OnStart() { Set(value_); }
 void Slider::OnInput(const Input& event) {
     const Bounds area = Area();
     const auto at = event.gesture == Gesture::Press || event.gesture == Gesture::Drag ? ToLocal(event.screen) : std::nullopt;
-    if (at && area.half.x > 0) {
-        const float before = value_;
-        Set((at->x - area.Min().x) / (area.half.x * 2));
-        if (value_ != before && changed) changed(value_);
-    }
+    if (at && area.half.x > 0) Slide((at->x - area.Min().x) / (area.half.x * 2));
     Control::OnInput(event);
+}
+
+bool Slider::TakeStep(Vec2 direction) {
+    constexpr float kStep = 0.05f;
+    Slide(value_ + direction.x * kStep);
+    return direction.x != 0;
+}
+
+void Slider::Slide(float to) {
+    const float before = value_;
+    Set(to);
+    if (value_ != before && changed) changed(value_);
+}
+
+void Slider::Show(bool hovered, bool) {
+    constexpr float kLitSize = 1.25f;
+    if (std::exchange(lit_, hovered) != hovered && knob)
+        knob->SetLocalScale(knob->LocalScale() * (hovered ? kLitSize : 1 / kLitSize));
 }
 
 void Slider::Describe(Type<Slider>& t) {

@@ -86,6 +86,12 @@ void ScrollList::Scroll(float to) {
     }
 }
 
+bool ScrollList::TakeStep(Vec2 direction) {
+    const float before = offset_;
+    if (!rows_.empty()) Scroll(offset_ + direction.y * Height() / float(rows_.size()));
+    return offset_ != before;
+}
+
 void ScrollList::OnInput(const Input& event) {
     const std::optional<Vec2> at = ToLocal(event.screen);
     if (event.gesture == Gesture::Drag && at) {

@@ -12,6 +12,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/parts/truck_parts.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheels.h"
 
 using namespace engine;
 
@@ -29,10 +31,27 @@ void TankTracks::OnUpdate() {
     static const Property place{"_MainTex_ST"};
     if (!body) body = Get<Body>();
     if (!body || !tracks) return;
+    LieOnWheels();
     if (!material) material = &tracks->OwnMaterial();
     position.x += GetTransform().DirectionToLocal(body->Velocity()).z * 0.025f * Time::Delta();
     const Vec4 now = material->Get(place, Vec4{1, 1, 0, 0});
     material->Set(place, Vec4{now.x, now.y, position.x, position.y});
+}
+
+void TankTracks::LieOnWheels() {
+    constexpr float kSlack = 0.8f;  // metres by which the axles may part before the belts are off
+    const Wheels* const wheels = Get<Wheels>();
+    if (!wheels || wheels->allWheels.size() < 4) return;
+    const auto hub = [](const Ref<Wheel>& wheel) { return wheel && wheel->model ? wheel->model->GetTransform().Position() : Vec3(); };
+    const Vec3 fl = hub(wheels->frontLeftWheel), fr = hub(wheels->frontRightWheel);
+    const Vec3 bl = hub(wheels->rearLeftWheel), br = hub(wheels->rearRightWheel);
+    const Vec3 ahead = (fl + fr - bl - br) / 2, right = (fr + br - fl - bl) / 2;
+    if (wheelbase == 0) wheelbase = Length(ahead);
+    const bool holds = std::abs(Length(ahead) - wheelbase) < kSlack;
+    tracks->GetObject().SetActive(holds);
+    if (!holds) return;
+    tracks->GetTransform().SetPosition((fl + fr + bl + br) / 4);
+    tracks->GetTransform().SetRotation(Quat::Look(ahead, Cross(ahead, right)));
 }
 
 void TankTracks::OnDestroy() { Destroy(material.Get()); }

@@ -16,7 +16,7 @@ class Texture;
 // What only some trucks carry. None of it acts on how they drive.
 namespace game {
 
-// On a chassis: runs the picture of its tracks along as it drives.
+// On a chassis: keeps its tracks around the wheels, and runs their picture along as it drives.
 class TankTracks final : public engine::Behaviour {
 public:
     engine::Ref<engine::MeshRenderer> tracks;
@@ -29,6 +29,9 @@ public:
     static void Describe(engine::Type<TankTracks>&);
 
 private:
+    void LieOnWheels();
+
+    float wheelbase = 0;  // metres, when it was first seen
     engine::Ref<engine::Body> body;
     engine::Ref<engine::Material> material;
 };

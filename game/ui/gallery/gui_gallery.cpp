@@ -11,37 +11,46 @@ namespace game {
 using namespace engine;
 namespace gui = engine::ui::gui;
 
+struct GalleryWords {
+    std::string title, power, soft, onlySoft, story, dismiss, submit, last;
+    std::string_view actions[4], loads[3];
+};
+static const GalleryWords kEnglish{"<b>DAMAGE TESTER</b>", "Dent power  ", "Soft contacts", "Only with soft contacts", "What happened:", "Dismiss", "Submit report", "Last pressed: ", {"Dent", "Scrape", "Smash", "Shoot"}, {"Pebble", "Cannon", "Wrecker"}};
+static const GalleryWords kArabic{"<b>اختبار الضرر</b>", "قوة الصدمة  ", "تلامس ناعم", "مع التلامس الناعم فقط", "ماذا حدث:", "تجاهل", "إرسال التقرير", "آخر ضغطة: ", {"انبعاج", "خدش", "تحطيم", "إطلاق"}, {"حصاة", "مدفع", "محطم"}};
+
 // All controls of the immediate GUI, to be looked at. Stands in scenes/gallery/gui.
 class GuiGallery final : public Behaviour {
 public:
+    bool arabic = false;
+
     void OnGui() override {
+        const GalleryWords& words = arabic ? kArabic : kEnglish;
         gui::Area({48, 48, 360, 704}, &gui::Skin(gui::Part::Box));
-        gui::Label("<b>DAMAGE TESTER</b>");
-        action_ = gui::Grid(action_, kActions, 2);
-        gui::Label("Dent power  " + std::to_string(power_).substr(0, 4));
+        gui::Label(words.title);
+        action_ = gui::Grid(action_, words.actions, 2);
+        gui::Label(words.power + std::to_string(power_).substr(0, 4));
         power_ = gui::Slider(power_, 0, 1);
         gui::Row();
-        for (const char* load : {"Pebble", "Cannon", "Wrecker"})
+        for (const std::string_view load : words.loads)
             if (gui::Button(load)) last_ = load;
         gui::End();
-        soft_ = gui::Toggle(soft_, "Soft contacts");
+        soft_ = gui::Toggle(soft_, words.soft);
         gui::enabled = soft_;
-        if (gui::Button("Only with soft contacts", {.height = 40})) last_ = "soft";
+        if (gui::Button(words.onlySoft, {.height = 40})) last_ = "soft";
         gui::enabled = true;
-        gui::Label("Title:");
         title_ = gui::Field(title_);
-        gui::Label("What happened:");
+        gui::Label(words.story);
         story_ = gui::Field(story_, 3);
         gui::Stretch();
         gui::Row();
-        if (gui::Button("Dismiss", {.height = 36})) last_ = "dismiss";
+        if (gui::Button(words.dismiss, {.height = 36})) last_ = "dismiss";
         gui::Stretch();
-        if (gui::Button("Submit report", {.width = 160, .height = 36})) last_ = "submit";
+        if (gui::Button(words.submit, {.width = 160, .height = 36})) last_ = "submit";
         gui::End();
         gui::End();
 
         gui::Area({440, 48, 360, 320}, &gui::Skin(gui::Part::Box));
-        gui::Label("Last pressed: " + last_);
+        gui::Label(words.last + last_);
         scroll_ = gui::Scroll(scroll_, {.height = 250});
         for (int i = 1; i <= 30; i++) gui::Label("a frame of the stack, number " + std::to_string(i));
         gui::End();
@@ -57,11 +66,12 @@ public:
         gui::tint = Colour::White();
     }
 
-    static void Describe(Type<GuiGallery>& t) { t.Name("GuiGallery").Base<Behaviour>(); }
+    static void Describe(Type<GuiGallery>& t) {
+ t.Name("GuiGallery").Base<Behaviour>();
+ t.Field("arabic", &GuiGallery::arabic);
+}
 
 private:
-    static constexpr std::string_view kActions[] = {"Dent", "Scrape", "Smash", "Shoot"};
-
     int action_ = 0;
     float power_ = 0.4f;
     bool soft_ = true;

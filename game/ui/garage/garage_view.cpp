@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ui/event_system.h"
+#include "engine/input/action.h"
 #include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/render/camera.h"
@@ -149,11 +151,22 @@ void GarageView::DisableOffsetFraming() {
 }
 
 void GarageView::Update(Vec2 freeSpaceCenter, float seconds) {
+    TurnByKeys(seconds);
     SnapBackTick(seconds);
     if (!_framedCamera) return;
     const Vec2 wanted{2 * freeSpaceCenter.x - 1, 1 - 2 * freeSpaceCenter.y};
     _framingShift += (wanted - _framingShift) * Clamp01(1 - std::exp(-FramingEaseSpeed * seconds));
     _framedCamera->SetLensShift(_framingShift * -0.5f);
+}
+
+// Arrows and the left stick belong to the buttons, so this takes what steers the rear wheels.
+void GarageView::TurnByKeys(float seconds) {
+    constexpr float kTurn = 120;  // degrees a second
+    CameraRotate* const orbit = Orbit();
+    const float way = ui::EventSystem::IsEditingText() ? 0 : Input::Named("rearSteeringAndroid").Raw();
+    if (!orbit || way == 0) return;
+    orbit->x -= way * kTurn * seconds;
+    _lastDragTime = Time::Unscaled();
 }
 
 void GarageView::SnapBackTick(float seconds) {

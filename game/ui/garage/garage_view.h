@@ -44,6 +44,7 @@ public:
     void Update(engine::Vec2 freeSpaceCenter, float seconds);
 
 private:
+    void TurnByKeys(float seconds);
     void SnapBackTick(float seconds);
 
     engine::Vec2 _focus;  // yaw and pitch that the camera returns to
