@@ -125,6 +125,15 @@ void ParticleSystem::Describe(Type<ParticleSystem>& t) {
          system.Stop(Living::Stay, children);
      }).Takes({{"children", true}});
     t.Method("Emit", Overload<int>(&ParticleSystem::Emit)).Takes({"count"});
+    t.Property("main", [](const ParticleSystem& it) { return it.settings_; });
+    t.Property("emission", [](const ParticleSystem& it) { return it.settings_.rate; });
+    t.Property("shape", [](const ParticleSystem& it) { return it.settings_.from; });
+    t.Property("velocityOverLifetime", [](const ParticleSystem& it) { return it.settings_.orbit; });
+    t.Property("colorOverLifetime", [](const ParticleSystem& it) { return it.settings_.colourOverLife; });
+    t.Property("sizeOverLifetime", [](const ParticleSystem& it) { return it.settings_.sizeOverLife; });
+    t.Property("rotationOverLifetime", [](const ParticleSystem& it) { return it.settings_.spin; });
+    t.Property("textureSheetAnimation", [](const ParticleSystem& it) { return Vec2(float(it.settings_.columns), float(it.settings_.rows)); });
+    t.Property("renderer", [](const ParticleSystem& it) -> Renderer* { return const_cast<ParticleSystem*>(&it); });
 }
 
 void Describe(Type<Amount>& t) {
