@@ -243,7 +243,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 17,
+const engine::Maker truck{".truck", 19,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

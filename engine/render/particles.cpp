@@ -132,7 +132,8 @@ void ParticleSystem::Describe(Type<ParticleSystem>& t) {
     t.Property("colorOverLifetime", [](const ParticleSystem& it) { return it.settings_.colourOverLife; });
     t.Property("sizeOverLifetime", [](const ParticleSystem& it) { return it.settings_.sizeOverLife; });
     t.Property("rotationOverLifetime", [](const ParticleSystem& it) { return it.settings_.spin; });
-    t.Property("textureSheetAnimation", [](const ParticleSystem& it) { return Vec2(float(it.settings_.columns), float(it.settings_.rows)); });
+    t.Property("textureSheetAnimation",
+               [](const ParticleSystem& it) { return Vec2(float(it.settings_.columns), float(it.settings_.rows)); });
     t.Property("renderer", [](const ParticleSystem& it) -> Renderer* { return const_cast<ParticleSystem*>(&it); });
 }
 

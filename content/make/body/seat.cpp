@@ -8,14 +8,14 @@ namespace {
 constexpr float kStep = 0.03f;                   // metres
 constexpr float kHeadroom = 0.11f, kArm = 0.3f;  // to the roof, and to the windscreen
 constexpr int kLowest = -16, kHighest = 22;      // degrees of the looks that count
-constexpr float kSky = 8;                       // degrees above the horizon that must be seen, or ramps are not
+constexpr float kSky = 10;                       // degrees above the horizon that must be seen, or ramps are not
 constexpr int kEnough = 36;                      // of Outlook
 
 // Through a window, and over the bonnet.
 bool SeesOut(const Shape& shape, Vec3 at, float degrees) {
     const Vec3 step = Vec3{0, std::tan(degrees * engine::kRadians), 1} * kStep;
     while (at.z < 4 && shape.Skin(at) <= 0) at += step;
-    if (!shape.OnPane(at)) return false;
+    if (shape.Windows(at) > 0) return false;
     for (; at.z < 4; at += step)
         if (shape.Skin(at) < 0) return false;
     return true;

@@ -56,13 +56,13 @@ protected:
     friend class KitPointers;
     friend class Keys;
 
-    virtual void OnInput(const Input&);                // calls the receivers
-    virtual void Show(bool hovered, bool pressed) {}   // by a pointer or the focus
+    virtual void OnInput(const Input&);               // calls the receivers
+    virtual void Show(bool hovered, bool pressed) {}  // by a pointer or the focus
     virtual bool TakesFocus() const { return false; }
     virtual bool TakeStep(Vec2 direction) { return false; }  // while it has the focus; y is down. False: that moves on
-    virtual bool KeepsDrags() const { return false; }  // from the list around it
-    std::optional<Vec2> ToLocal(Vec2 screen) const;    // where a pointer meets its plane
-    Bounds Area() const;                               // in the object's space
+    virtual bool KeepsDrags() const { return false; }        // from the list around it
+    std::optional<Vec2> ToLocal(Vec2 screen) const;          // where a pointer meets its plane
+    Bounds Area() const;                                     // in the object's space
 };
 
 // Lighter under a pointer, darker while it is pressed, or with another picture.

@@ -42,7 +42,9 @@ void TankTracks::LieOnWheels() {
     constexpr float kSlack = 0.8f;  // metres by which the axles may part before the belts are off
     const Wheels* const wheels = Get<Wheels>();
     if (!wheels || wheels->allWheels.size() < 4) return;
-    const auto hub = [](const Ref<Wheel>& wheel) { return wheel && wheel->model ? wheel->model->GetTransform().Position() : Vec3(); };
+    const auto hub = [](const Ref<Wheel>& wheel) {
+        return wheel && wheel->model ? wheel->model->GetTransform().Position() : Vec3();
+    };
     const Vec3 fl = hub(wheels->frontLeftWheel), fr = hub(wheels->frontRightWheel);
     const Vec3 bl = hub(wheels->rearLeftWheel), br = hub(wheels->rearRightWheel);
     const Vec3 ahead = (fl + fr - bl - br) / 2, right = (fr + br - fl - bl) / 2;

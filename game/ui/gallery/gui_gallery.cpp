@@ -15,8 +15,20 @@ struct GalleryWords {
     std::string title, power, soft, onlySoft, story, dismiss, submit, last;
     std::string_view actions[4], loads[3];
 };
-static const GalleryWords kEnglish{"<b>DAMAGE TESTER</b>", "Dent power  ", "Soft contacts", "Only with soft contacts", "What happened:", "Dismiss", "Submit report", "Last pressed: ", {"Dent", "Scrape", "Smash", "Shoot"}, {"Pebble", "Cannon", "Wrecker"}};
-static const GalleryWords kArabic{"<b>اختبار الضرر</b>", "قوة الصدمة  ", "تلامس ناعم", "مع التلامس الناعم فقط", "ماذا حدث:", "تجاهل", "إرسال التقرير", "آخر ضغطة: ", {"انبعاج", "خدش", "تحطيم", "إطلاق"}, {"حصاة", "مدفع", "محطم"}};
+static const GalleryWords kEnglish{"<b>DAMAGE TESTER</b>",
+                                   "Dent power  ",
+                                   "Soft contacts",
+                                   "Only with soft contacts",
+                                   "What happened:",
+                                   "Dismiss",
+                                   "Submit report",
+                                   "Last pressed: ",
+                                   {"Dent", "Scrape", "Smash", "Shoot"},
+                                   {"Pebble", "Cannon", "Wrecker"}};
+static const GalleryWords kArabic{"<b>اختبار الضرر</b>",   "قوة الصدمة  ", "تلامس ناعم",
+                                  "مع التلامس الناعم فقط", "ماذا حدث:",    "تجاهل",
+                                  "إرسال التقرير",         "آخر ضغطة: ",   {"انبعاج", "خدش", "تحطيم", "إطلاق"},
+                                  {"حصاة", "مدفع", "محطم"}};
 
 // All controls of the immediate GUI, to be looked at. Stands in scenes/gallery/gui.
 class GuiGallery final : public Behaviour {
@@ -67,9 +79,9 @@ public:
     }
 
     static void Describe(Type<GuiGallery>& t) {
- t.Name("GuiGallery").Base<Behaviour>();
- t.Field("arabic", &GuiGallery::arabic);
-}
+        t.Name("GuiGallery").Base<Behaviour>();
+        t.Field("arabic", &GuiGallery::arabic);
+    }
 
 private:
     int action_ = 0;

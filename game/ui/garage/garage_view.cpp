@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/ui/event_system.h"
-#include "engine/input/action.h"
 #include "engine/core/time.h"
+#include "engine/input/action.h"
 #include "engine/input/input.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/ui/event_system.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
