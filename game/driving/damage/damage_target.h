@@ -177,6 +177,8 @@ public:
     static void ReplayDamage(const DamageInfo&, Targets);       // by its mesh state, else hit by hit
     static void Repair(DamageInfo*, Targets);  // with the mechanical failures of the truck. nullptr: there is no record
     void RestoreTarget();                      // what hung on falls off
+    engine::Bytes GetScrapeSaveData() const;
+    void LoadScrapeSaveData(engine::Span);  // on top of the scrapes that it has
 
     void OnAwake() override;
     void OnStart() override;
@@ -282,8 +284,6 @@ private:
     void SlideDent(Vec3 point, Vec3 normal, float speed);
     const ScrapePaintMask* OtherTruckPaint(const engine::Body*) const;
     engine::Colour TransferTintFrom(const engine::Body*) const;
-    engine::Bytes GetScrapeSaveData() const;
-    void LoadScrapeSaveData(engine::Span);
 
     Ref<ScrapePaintMask> _scrapePaint;
     engine::Colour _lastScrapeTint;
@@ -314,7 +314,8 @@ private:
         TornPiece piece;
         Hit hit;
         bool destroyPieces;
-        bool island;  // it was not hit, but has lost its hold
+        bool island;   // it was not hit, but has lost its hold
+        bool longAgo;  // a replay has skipped over it: what flew off is gone
     };
     static bool HighDetail();
     bool PiecesCanHang() const;

@@ -48,7 +48,7 @@ bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
     const float floor = stopAtLowestPoint ? lowestPoint + stopAtLowestPointOffset : -kInfinity;
     for (const auto& solid : solids)
         solid->Press(GetTransform(), {hit.position, push, dent.perMetre, dent.reach, maxDeform * _toLocal, floor});
-    const bool tore = usePieces && !suppressStructuralDamage && Tear(hit, how);
+    const bool tore = usePieces && (!suppressStructuralDamage || ReplayClock >= 0) && Tear(hit, how);
     UpdateSeamAnchors(tore);
     FallAwayWhenDue();
 

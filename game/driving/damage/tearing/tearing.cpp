@@ -61,9 +61,10 @@ bool DamageTarget::Tear(const Hit& hit, DentMode how) {
     _tearRate = std::max(1.8f, 3.5f / (1 + 0.2f * float(++_panelTears)));
     trianglesChanged = true;
     const MeshData now = DentedShape();
-    _pendingTears.push_back({TornPiece::Cut(now, gone.piece, torn), hit, how.destroyPieces, false});
+    const bool longAgo = how.bypassAnimation && ReplayClock >= 0;
+    _pendingTears.push_back({TornPiece::Cut(now, gone.piece, torn), hit, how.destroyPieces, false, longAgo});
     if (!gone.detached.empty() && !how.destroyPieces)
-        _pendingTears.push_back({TornPiece::Cut(now, gone.detached, torn), hit, false, true});
+        _pendingTears.push_back({TornPiece::Cut(now, gone.detached, torn), hit, false, true, longAgo});
     MarkTearRim();
     while (!how.destroyPieces && _pendingTears.size() > MaxPendingTears) BuildOldestTear();
     return true;
@@ -125,7 +126,7 @@ void DamageTarget::BuildOldestTear() {
     if (!brittle) tear.piece.MarkBorder();
     const auto seam = hangs && shape == Panel ? FindSeam(tear.piece.border, FactoryTrim()) : std::nullopt;
     if (shape != Shard && !tear.destroyPieces) FrayHole(tear.piece, seam);
-    if (!hangs && tear.destroyPieces) return;
+    if (!hangs && (tear.destroyPieces || tear.longAgo)) return;
 
     DamagePiece& piece = MakePiece(tear.island ? "DetachedIsland" : "DamagePiece", std::move(tear.piece.mesh));
     if (hangs) FrayPiece(piece, tear.piece, seam);

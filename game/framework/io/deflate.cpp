@@ -1,0 +1,51 @@
+#include "game/framework/io/deflate.h"
+
+#include <zlib.h>
+
+#include <memory>
+#include <new>
+
+using namespace engine;
+
+namespace VYRFramework {
+
+using Ending = std::unique_ptr<z_stream, int (*)(z_stream*)>;
+
+static void Feed(z_stream& stream, Span data) {
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<std::byte*>(data.data()));
+    stream.avail_in = uInt(data.size());
+}
+
+// Runs the stream into so many more bytes, and keeps those that it has filled.
+static int Run(z_stream& stream, int (*step)(z_stream*, int), int flush, Bytes& into, std::size_t more) {
+    into.resize(into.size() + more);
+    stream.next_out = reinterpret_cast<Bytef*>(into.data() + into.size() - more);
+    stream.avail_out = uInt(more);
+    const int result = step(&stream, flush);
+    into.resize(into.size() - stream.avail_out);
+    return result;
+}
+
+Bytes Deflate(Span data, Packing packing) {
+    z_stream stream{};
+    if (deflateInit2(&stream, int(packing), Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();
+    const Ending ending(&stream, &deflateEnd);
+    Feed(stream, data);
+    Bytes packed;
+    Run(stream, &deflate, Z_FINISH, packed, deflateBound(&stream, uLong(data.size())));
+    return packed;
+}
+
+std::optional<Bytes> Inflate(Span packed, std::size_t mostBytes) {
+    z_stream stream{};
+    if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
+    const Ending ending(&stream, &inflateEnd);
+    Feed(stream, packed);
+    Bytes data;
+    int result = Z_OK;
+    while (result == Z_OK && data.size() < mostBytes) result = Run(stream, &inflate, Z_NO_FLUSH, data, 64 << 10);
+    if (result != Z_STREAM_END) return {};
+    return data;
+}
+
+}  // namespace VYRFramework
