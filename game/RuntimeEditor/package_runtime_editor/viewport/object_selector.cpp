@@ -5,6 +5,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pixel_perfect_selection.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 
@@ -92,6 +93,15 @@ void ObjectSelector::Select(SceneObject* object, bool append) {
 
 void SelectableObjectResolver::Describe(Type<SelectableObjectResolver>& t) {
     t.Name("VYRGames.RuntimeEditor.SelectableObjectResolver").Base<Behaviour>();
+}
+
+SceneObject* SelectableEntityResolver::ResolveSelectedObject(Renderer& renderer) const {
+    const auto* entity = renderer.Get<RuntimeEntityBase>(Where::Above);
+    return entity ? &entity->GetObject() : nullptr;
+}
+
+void SelectableEntityResolver::Describe(Type<SelectableEntityResolver>& t) {
+    t.Name("VYRGames.RuntimeEditor.SelectableEntityResolver").Base<SelectableObjectResolver>();
 }
 
 void ObjectSelector::Describe(Type<ObjectSelector>& t) {

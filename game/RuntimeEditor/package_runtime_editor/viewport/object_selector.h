@@ -20,6 +20,14 @@ public:
     static void Describe(engine::Type<SelectableObjectResolver>&);
 };
 
+// The nearest entity at or above the renderer.
+class SelectableEntityResolver final : public SelectableObjectResolver {
+public:
+    engine::SceneObject* ResolveSelectedObject(engine::Renderer&) const override;
+
+    static void Describe(engine::Type<SelectableEntityResolver>&);
+};
+
 // Turns clicks and taps on the view into changes of the selection. With Control, or after a long touch, they add and remove.
 class ObjectSelector final : public engine::Behaviour {
 public:

@@ -9,9 +9,11 @@
 #include "engine/render/image.h"
 #include "engine/render/renderer.h"
 #include "engine/render/shader.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
 
 using namespace engine;
@@ -25,6 +27,13 @@ void Stamp(Renderer& renderer) {
     Values overrides = renderer.Overrides();
     overrides.Set(SHADER_PROP_SELECTION_UID, Vec4{id.r, id.g, id.b, id.a});
     renderer.SetOverrides(overrides);
+}
+
+void StampLoadedSelectableObjects() {
+    for (const RuntimeEditableEntity* entity : Find::All<RuntimeEditableEntity>())
+        if (entity->IsSelectable()) PixelPerfectSelection::InitializeObjectForSelection(entity->GetObject());
+    for (const auto* marked : Find::All<SetupSelectableObject>())
+        PixelPerfectSelection::InitializeObjectForSelection(marked->GetObject());
 }
 
 Camera& PickingCamera() {
@@ -79,6 +88,7 @@ Renderer* PixelPerfectSelection::GetRendererAtScreenPoint(int x, int y) {
         return nullptr;
     }
 
+    StampLoadedSelectableObjects();
     const Colour32 pixel = CapturePixel(*view, *shader, x, y);
     const int32_t id = ColorToId(pixel);
     if (id == 0) return nullptr;

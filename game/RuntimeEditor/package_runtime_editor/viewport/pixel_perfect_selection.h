@@ -18,7 +18,8 @@ namespace PixelPerfectSelection {
 // A handler invalidates what shall not be picked.
 inline constinit engine::Event<engine::Renderer&, ValidationArgs&> ValidateSelectableRenderer;
 
-// Stamps all renderers of the object and below it. Does nothing while the level editor is closed.
+// Stamps all renderers of the object and below it. A pick does that by itself for the selectable entities, so that
+// also those renderers count which a prop has made or repainted since it was placed.
 void InitializeObjectForSelection(engine::SceneObject&);
 
 engine::Renderer* GetRendererAtScreenPoint(int x, int y);  // nullptr: nothing that is stamped
@@ -33,8 +34,6 @@ constexpr int32_t ColorToId(engine::Colour32 c) { return int32_t(c.r | c.g << 8 
 // Makes an object pickable that is no entity.
 class SetupSelectableObject final : public engine::Behaviour {
 public:
-    void OnStart() override { PixelPerfectSelection::InitializeObjectForSelection(GetObject()); }
-
     static void Describe(engine::Type<SetupSelectableObject>&);
 };
 

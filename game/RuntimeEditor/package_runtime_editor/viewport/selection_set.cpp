@@ -8,6 +8,7 @@
 
 #include "engine/core/error.h"
 #include "engine/scene/transform.h"
+#include "game/RuntimeEditor/package_runtime_editor/undo/undo_manager.h"
 
 using namespace engine;
 
@@ -30,7 +31,7 @@ SceneObject* FirstAlive(SelectionSet::Objects objects) {
     return found == objects.end() ? nullptr : found->Get();
 }
 
-[[maybe_unused]] bool IsActive(const Ref<SceneObject>& object) { return object && object->ActiveInHierarchy(); }
+bool IsActive(const Ref<SceneObject>& object) { return object && object->ActiveInHierarchy(); }
 
 }  // namespace
 
@@ -105,6 +106,8 @@ void SelectionSet::ThrowIfInvoking() const {
 void SelectionSet::Commit(Members wanted) {
     ThrowIfInvoking();
     if (m_selection.SetEquals(wanted)) return;
+    // What an undo brings back stays selected, whoever tidies up meanwhile.
+    if (wanted.empty() && UndoManager::IsOperationInProgress() && std::ranges::any_of(m_selection, IsActive)) return;
 
     std::vector<Ref<SceneObject>> left, joined;
     std::ranges::copy_if(m_selection, std::back_inserter(left), [&](const auto& each) { return !wanted.Contains(each); });

@@ -21,4 +21,16 @@ Mat4 ViewCamera::PickMatrix(const Camera& camera, const Rect& pixels) {
     return Mat4::Pose({-projected.x * scale.x, -projected.y * scale.y, 0}, {}, {scale.x, scale.y, 1});
 }
 
+bool ViewCamera::Touches(const Mat4& toPicture, const Bounds& box) {
+    const auto row = [&](int i) {
+        return Vec4{toPicture.m[i], toPicture.m[4 + i], toPicture.m[8 + i], toPicture.m[12 + i]};
+    };
+    for (int axis = 0; axis < 3; axis++)
+        for (const Vec4 side : {row(3) + row(axis), row(3) - row(axis)}) {
+            const Vec3 normal{side.x, side.y, side.z}, reach{std::abs(side.x), std::abs(side.y), std::abs(side.z)};
+            if (Dot(normal, box.centre) + Dot(reach, box.half) + side.w < 0) return false;
+        }
+    return true;
+}
+
 }  // namespace VYRGames::RuntimeEditor

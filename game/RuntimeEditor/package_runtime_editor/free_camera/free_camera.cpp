@@ -1,0 +1,128 @@
+#include "game/RuntimeEditor/package_runtime_editor/free_camera/free_camera.h"
+
+#include "engine/core/time.h"
+#include "engine/physics/query.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/free_camera/camera_mouse_icon_drawer.h"
+#include "game/framework/util/vectors.h"
+#include "game/rendering/camera_utility.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+
+void FreeCamera::OnLateUpdate() {
+    if (!IsFocusing()) {
+        input_.Read(m_input, GetTransform().Forward());
+        if (auto* icons = Get<CameraMouseIconDrawer>()) icons->SetMode(input_.mode);
+        if (input_.doubleTap) TryFocusFromDoubleTap(*input_.doubleTap);
+    }
+    if (IsFocusing()) {
+        ZeroInput();
+        return StepGlide();
+    }
+    Turn();
+    Move();
+    Fade();
+}
+
+void FreeCamera::OnDisable() {
+    input_ = {};
+    glide_.reset();
+}
+
+void FreeCamera::Enable(bool on) { GetObject().SetActive(on); }
+
+void FreeCamera::Turn() {
+    const Vec2 turn = input_.rotation * (input_.orbits ? Vec2{m_orbitSpeed, -m_orbitSpeed} : Vec2{m_lookSpeed, m_lookSpeed});
+    if (turn != Vec2{}) GetTransform().SetRotation(AddRotation(GetTransform().Rotation(), turn.x, turn.y));
+}
+
+Quat FreeCamera::AddRotation(Quat rotation, float yaw, float pitch) {
+    constexpr float kSteepest = 86;
+    const Vec3 angles = rotation.Angles();
+    return Quat::Euler({std::clamp(DeltaAngle(0, angles.x) - pitch, -kSteepest, kSteepest), angles.y + yaw, 0});
+}
+
+void FreeCamera::Move() {
+    if (input_.movement == Vec3{}) return;
+    Transform& transform = GetTransform();
+    const Vec3 move = input_.movement * (input_.isSpeed ? Time::UnscaledDelta() : 1) * m_moveSpeed;
+    const Vec3 right = VYRFramework::RemoveY(transform.Right());
+    const Vec3 step = input_.glides ? right * move.x + Cross(Vec3::Up(), right) * move.y : transform.DirectionToWorld(move);
+
+    const std::optional<float> before = TryGetTerrainHeight();
+    transform.SetPosition(transform.Position() + step);
+    const std::optional<float> after = TryGetTerrainHeight();
+    if (!before || !after) return;
+    const float wanted = m_minGroundClearance > 0 ? std::max(*before + step.y, m_minGroundClearance) : *before + step.y;
+    transform.SetPosition(transform.Position() + Vec3::Up() * (wanted - *after));
+}
+
+void FreeCamera::Fade() {
+    const auto fade = [&](auto& input, float damping) {
+        input *= m_smoothInput && Dot(input, input) > FreeCameraInput::kLeastSquare ? 1 - damping : 0;
+    };
+    fade(input_.movement, m_smoothMovementDamping);
+    fade(input_.rotation, m_smoothRotationDamping);
+}
+
+std::optional<float> FreeCamera::TryGetTerrainHeight() const {
+    if (m_terrainCastMaxDistance <= 0) return {};
+    const Vec3 at = GetTransform().Position();
+    const Filter terrain{.layers = m_terrainLayerMask};
+    if (const auto below = Physics::Raycast({at, -Vec3::Up()}, m_terrainCastMaxDistance, terrain)) return below->distance;
+    const float half = m_terrainCastMaxDistance / 2;
+    if (const auto above = Physics::Raycast({at + Vec3::Up() * half, -Vec3::Up()}, half, terrain))
+        return above->distance - half;
+    return {};
+}
+
+void FreeCamera::TryFocusFromDoubleTap(Vec2 screen) {
+    constexpr float kDistance = 10;
+    const Camera& camera = *Get<Camera>();
+    if (const auto hit =
+            Physics::Raycast(camera.RayAt(screen), camera.Far() - camera.Near(), {.layers = m_terrainLayerMask}))
+        Focus(hit->point, kDistance);
+}
+
+void FreeCamera::Focus(const Bounds& box) {
+    Focus(box.centre, VYRFramework::CameraUtility::CalculateDistanceRequiredToViewBounds(box, *Get<Camera>(),
+                                                                                         m_boundsFocusViewportRegion));
+}
+
+void FreeCamera::Focus(Vec3 point, float distance) {
+    const Camera& camera = *Get<Camera>();
+    const Vec3 start = GetTransform().Position(), goal = point - GetTransform().Forward() * distance;
+    glide_ = Glide{start, goal,
+                   Lerp(m_focusLerpTime.x, m_focusLerpTime.y, Distance(start, goal) / (camera.Far() - camera.Near()))};
+    if (glide_->seconds <= 0) StepGlide();
+}
+
+void FreeCamera::StepGlide() {
+    glide_->done = glide_->seconds > 0 ? glide_->done + Time::UnscaledDelta() / glide_->seconds : 1;
+    GetTransform().SetPosition(Lerp(glide_->start, glide_->goal, glide_->done));
+    if (glide_->done >= 1) glide_.reset();
+}
+
+void FreeCamera::Describe(Type<FreeCamera>& t) {
+    t.Name("VYRGames.RuntimeEditor.FreeCamera").Base<Behaviour>();
+    t.Field("m_input", &FreeCamera::m_input);
+    t.Field("m_smoothInput", &FreeCamera::m_smoothInput);
+    t.Field("m_smoothMovementDamping", &FreeCamera::m_smoothMovementDamping);
+    t.Field("m_smoothRotationDamping", &FreeCamera::m_smoothRotationDamping);
+    t.Field("m_boundsFocusViewportRegion", &FreeCamera::m_boundsFocusViewportRegion);
+    t.Field("m_focusLerpTime", &FreeCamera::m_focusLerpTime);
+    t.Field("m_moveSpeed", &FreeCamera::m_moveSpeed);
+    t.Field("m_lookSpeed", &FreeCamera::m_lookSpeed);
+    t.Field("m_orbitSpeed", &FreeCamera::m_orbitSpeed);
+    t.Field("m_terrainLayerMask", &FreeCamera::m_terrainLayerMask);
+    t.Field("m_terrainCastMaxDistance", &FreeCamera::m_terrainCastMaxDistance);
+    t.Field("m_minGroundClearance", &FreeCamera::m_minGroundClearance);
+    t.Method("Enable", &FreeCamera::Enable);
+    t.Method("ZeroInput", &FreeCamera::ZeroInput);
+}
+
+}  // namespace VYRGames::RuntimeEditor

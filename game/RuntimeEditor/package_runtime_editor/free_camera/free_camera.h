@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/render/camera.h"
+#include "game/RuntimeEditor/package_runtime_editor/free_camera/free_camera_input.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// Flies the camera on its object by mouse, keys and fingers, at a steady height over the terrain. FreeCameraInput lists the
+// gestures.
+class FreeCamera final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::Camera>;
+
+    FreeCameraInput::Settings m_input;
+    bool m_smoothInput = true;  // input fades over the next frames, by these shares a frame:
+    float m_smoothMovementDamping = 0.1f, m_smoothRotationDamping = 0.1f;
+    float m_boundsFocusViewportRegion = 0.5f;  // share of the view that a focused box fills
+    engine::Vec2 m_focusLerpTime{0.25f, 1};    // seconds of the shortest and of the longest glide
+    float m_moveSpeed = 1, m_lookSpeed = 1, m_orbitSpeed = 1;
+    uint32_t m_terrainLayerMask = 0;
+    float m_terrainCastMaxDistance = 200;  // 0: it does not follow the terrain
+    float m_minGroundClearance = 1;        // 0: it may go below
+
+    // Glides there without turning, and takes no input meanwhile.
+    void Focus(engine::Vec3 point, float distance);
+    void Focus(const engine::Bounds&);
+    bool IsFocusing() const { return glide_.has_value(); }
+
+    void Enable(bool);  // its object
+    void ZeroInput() { input_.movement = {}, input_.rotation = {}; }
+
+    // Never beyond 86 degrees up or down. A positive pitch looks up.
+    static engine::Quat AddRotation(engine::Quat, float yaw, float pitch);
+
+    void OnLateUpdate() override;
+    void OnDisable() override;
+
+    static void Describe(engine::Type<FreeCamera>&);
+
+private:
+    struct Glide {
+        engine::Vec3 start, goal;
+        float seconds, done = 0;
+    };
+
+    void StepGlide();
+    void TryFocusFromDoubleTap(engine::Vec2 screen);
+    void Turn();
+    void Move();
+    void Fade();
+    std::optional<float> TryGetTerrainHeight() const;  // of the camera above it
+
+    FreeCameraInput input_;
+    std::optional<Glide> glide_;
+};
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// The spots at which a prop joins others. Each looks out of its prop; two that are joined face each other.
+//     SnapPointProvider
+//       m_points localPosition=0,0,4
+//       m_points localPosition=0,0,-4 localEuler=0,180,0
+class SnapPointProvider final : public engine::Behaviour {
+public:
+    struct LocalPoint {
+        engine::Vec3 localPosition, localEuler;
+
+        static void Describe(engine::Type<LocalPoint>&);
+    };
+    std::vector<LocalPoint> m_points;
+
+    static std::span<SnapPointProvider* const> All();        // also disabled ones, in the order they awoke
+    static SnapPointProvider* FindByID(int32_t instanceId);  // nullptr: none
+
+    int Count() const { return int(m_points.size()); }
+
+    // They throw ArgumentError for an index that it does not have.
+    engine::Vec3 GetSnapPositionLocal(int index) const { return Point(index).localPosition; }
+    engine::Quat GetSnapRotationLocal(int index) const { return engine::Quat::Euler(Point(index).localEuler); }
+    engine::Vec3 GetSnapPositionWorld(int index) const;
+    engine::Quat GetSnapRotationWorld(int index) const;
+
+    void OnAwake() override;
+    void OnDestroy() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<SnapPointProvider>&);
+
+private:
+    const LocalPoint& Point(int index) const;
+};
+
+// Where the points of a provider were at some moment.
+struct SnapPointCache {
+    int32_t ProviderID = 0;
+    std::vector<engine::Vec3> WorldSpacePoints;
+
+    static SnapPointCache CaptureWorldPoints(const SnapPointProvider*);  // nullptr: of none
+    SnapPointProvider* Provider() const { return SnapPointProvider::FindByID(ProviderID); }
+};
+
+}  // namespace VYRGames::RuntimeEditor
