@@ -5,6 +5,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/RuntimeEditor/Common/cameras/scene_editor_cameras.h"
 #include "game/RuntimeEditor/package_runtime_editor/undo/undo_manager.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/framework/assets/assets_api.h"
@@ -51,6 +52,8 @@ void RuntimeSceneEditor::Close() {
     Destroy(&editor->GetObject());
 }
 
+KRB::RuntimeEditor::SceneEditorCameras* RuntimeSceneEditor::Camera() const { return _camera.Get(); }
+
 void RuntimeSceneEditor::HideMenus() { _instance->m_onHideMenus.Raise(); }
 void RuntimeSceneEditor::ShowMenus() { _instance->m_onShowMenus.Raise(); }
 
@@ -60,6 +63,7 @@ void RuntimeSceneEditor::AddClosedCallback(std::function<void(RuntimeSceneEditor
 
 void RuntimeSceneEditor::Describe(Type<RuntimeSceneEditor>& t) {
     t.Name("VYRGames.RuntimeEditor.RuntimeSceneEditor").Base<Behaviour>();
+    t.Field("_camera", &RuntimeSceneEditor::_camera);
     t.Field("m_onHideMenus", &RuntimeSceneEditor::m_onHideMenus);
     t.Field("m_onShowMenus", &RuntimeSceneEditor::m_onShowMenus);
 }

@@ -7,7 +7,7 @@
 #include "engine/scene/wired_event.h"
 #include "game/RuntimeEditor/package_runtime_editor/names.h"
 
-namespace game {
+namespace KRB::RuntimeEditor {
 class SceneEditorCameras;
 }
 
@@ -26,6 +26,7 @@ public:
     static void HideMenus();
     static void ShowMenus();
 
+    KRB::RuntimeEditor::SceneEditorCameras* Camera() const;
     void AddClosedCallback(std::function<void(RuntimeSceneEditor&)>);
 
     static inline constinit engine::Event<> OnRuntimeEditorOpened, OnRuntimeEditorClosed;
@@ -36,6 +37,7 @@ public:
     static void Describe(engine::Type<RuntimeSceneEditor>&);
 
 private:
+    engine::Ref<KRB::RuntimeEditor::SceneEditorCameras> _camera;
     engine::Event<RuntimeSceneEditor&> m_onClosing;
 };
 

@@ -64,6 +64,7 @@ private:
     // main_menu_commands.cpp
     void AskExit();
     void OpenGarage();
+    void OpenLevelEditor();
     void SinglePlayer();
     void EventBack();
     const LevelAsset& SelectedLevel() const;

@@ -3,6 +3,7 @@
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
+#include "game/RuntimeEditor/Common/level_lists.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
@@ -39,6 +40,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"Inspect", [](Mode& mode) { mode.Enter(State::OrbitCamera); }},
     {"camera_back", [](Mode& mode) { mode.Enter(State::Truck); }},
     {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
+    {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
     {"exit", [](Mode& mode) { mode.AskExit(); }},
     {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},
@@ -74,7 +76,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
     {"btnTruckCollection", "TRUCK COLLECTION"},
     {"btnCreateTruck", "CREATE TRUCK"},
-    {"EditorButton", "LEVEL EDITOR"},
     {"Profile", "PROFILE"},
     {"Social Button", "FRIENDS"},
     {"multiplayerButton", "MULTIPLAYER"},
@@ -104,6 +105,10 @@ void GameModeMainMenu::AskExit() {
 void GameModeMainMenu::OpenGarage() {
     if (Database::IsTruckUnlocked(GetSelectedTruckOID()))
         GameModeMachine::Instance()->SetMode(std::make_shared<GameModeGarage>());
+}
+
+void GameModeMainMenu::OpenLevelEditor() {
+    if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseLevelToEdit();  // he test-drives that truck
 }
 
 // ---- Single events

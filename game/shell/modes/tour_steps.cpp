@@ -4,6 +4,7 @@
 //     own level 3                      it is open
 //     own events 15                    so many more events of his run in the first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
+//     enter mode GameModeLevelEditor   with the first template, or that of a number
 //     expect cash 15000 20000          he has at least the first amount, and at most the second
 #include <algorithm>
 
@@ -18,6 +19,7 @@
 #include "game/levels/career/knockout/game_mode_knockout.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/modes/game_mode_garage.h"
+#include "game/shell/modes/game_mode_level_editor.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 
 using namespace engine;
@@ -35,6 +37,8 @@ struct Entrance {
 const Entrance kEntrances[] = {
     {"GameModeMainMenu", [](int) -> Mode { return std::make_shared<GameModeMainMenu>(); }},
     {"GameModeGarage", [](int) -> Mode { return std::make_shared<GameModeGarage>(); }},
+    {"GameModeLevelEditor",
+     [](int n) -> Mode { return std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(n - 1)); }},
     {"GameModeDrag", [](int level) -> Mode { return std::make_shared<GameModeDrag>(level, true, false); }},
     {"GameModeSideBySide", [](int level) -> Mode { return std::make_shared<GameModeSideBySide>(level, false); }},
     {"GameModePractice", [](int level) -> Mode { return std::make_shared<GameModePractice>(level, true, false); }},

@@ -1,0 +1,26 @@
+#include "game/RuntimeEditor/Common/damage_resetter.h"
+
+#include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/driving/damage/damage_target.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+void DamageResetter::OnStart() {
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &DamageResetter::OnPlayStateChanged);
+    RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add(this, &DamageResetter::ResetDamage);
+}
+
+void DamageResetter::OnPlayStateChanged(bool playing) {
+    if (!playing) ResetDamage();
+}
+
+void DamageResetter::ResetDamage() {
+    if (auto* target = Get<DamageTarget>()) target->RestoreTarget();
+}
+
+void DamageResetter::Describe(Type<DamageResetter>& t) { t.Name("KRB.RuntimeEditor.DamageResetter").Base<Behaviour>(); }
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "game/RuntimeEditor/Common/names.h"
+
+// Dialogs that list the levels of this machine. Choosing one switches the game's mode.
+namespace KRB::RuntimeEditor::LevelLists {
+
+void ChooseLevelToEdit();  // one of the player's, or a new one
+void ChooseTemplate();
+
+}  // namespace KRB::RuntimeEditor::LevelLists
