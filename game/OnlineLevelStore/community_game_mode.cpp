@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/core/lifecycle.h"
+#include "game/OnlineLevelStore/store_calls.h"
 #include "game/OnlineServices/Parse/account.h"
-#include "game/OnlineServices/Parse/cloud_functions.h"
 
 using namespace engine;
 
@@ -14,9 +14,7 @@ namespace {
 const StartupHook hook{Startup::Earliest, [] { Parse::Register<CommunityGameMode>("CommunityGameMode"); }};
 
 template <class T = Parse::Map> Task<Response<T>> Call(std::string function, Parse::Map parameters, Cancel token) {
-    constexpr double seconds = CommunityGameMode::TimeoutSeconds;
-    return ParseUtil::CallCloudFunc<T>(std::move(function), std::move(parameters), CancelSource({token}, seconds).Token(),
-                                       {}, {.timeout = seconds});
+    return CallWithin<T>(CommunityGameMode::TimeoutSeconds, std::move(function), std::move(parameters), token);
 }
 
 }  // namespace
@@ -30,12 +28,7 @@ std::map<std::string, std::string> CommunityGameMode::Files() const {
     return files;
 }
 
-std::vector<std::string> CommunityGameMode::Tags() const {
-    std::vector<std::string> tags;
-    for (const Parse::Data& tag : (*this)["Tags"].List())
-        if (tag.GetKind() == Parse::Data::Kind::Text) tags.push_back(tag.Text());
-    return tags;
-}
+std::vector<std::string> CommunityGameMode::Tags() const { return TextsOf((*this)["Tags"]); }
 
 std::vector<CommunityGameMode::PropertyEntry> CommunityGameMode::PropertySchema() const {
     std::vector<PropertyEntry> schema;

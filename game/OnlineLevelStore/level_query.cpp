@@ -2,14 +2,13 @@
 
 #include <fmt/format.h>
 
-#include "game/OnlineServices/Parse/cloud_functions.h"
+#include "game/OnlineLevelStore/store_calls.h"
 
 using namespace engine;
 
 namespace KRB::OnlineLevelStore {
 namespace {
 
-constexpr double kTimeoutSeconds = 30;
 constexpr int kListedEditorVersion = 8;  // lists also show levels that are too new to be loaded
 
 // Each in the order of its enumeration.
@@ -57,7 +56,7 @@ Task<Response<PagedResult<Content>>> LevelQuery::Q(PageToken cursor, int size, C
         level->WantsToUseUnpublishedData = WantsToUseUnpublishedData;
         if (IncludeLevel(*level)) page.data.push_back(level);
     }
-    if (const std::string& next = answer.Value()["next_page"].Text(); !next.empty()) page.next = PageToken(next);
+    page.next = NextPageOf(answer.Value());
     co_return page;
 }
 
@@ -69,7 +68,7 @@ Task<Response<Parse::Map>> LevelQuery::Query(std::string pageToken, int count, C
     for (const char* key : source.parameters) parameters.Set(key, all[key]);
     return ParseUtil::CallCloudFunc<Parse::Map>(source.function, std::move(parameters), token,
                                                 {.ErrorOptions = options, .ShouldUseLocalCache = m_list.cached},
-                                                {.timeout = kTimeoutSeconds});
+                                                {.timeout = kSlowCallSeconds});
 }
 
 Parse::Map LevelQuery::AllParameters(std::string pageToken, int count) const {

@@ -67,6 +67,35 @@ std::shared_ptr<PublishedLevel> PublishedLevel::CreateFromTemplate(const std::sh
     return level;
 }
 
+std::shared_ptr<PublishedLevel> PublishedLevel::Clone() const {
+    auto copy = std::make_shared<PublishedLevel>();
+    copy->SetId(Id());
+    for (const char* field :
+         {"Name", "Description", "VersionHistory", "Version", "Owner", "GameModes", "GameModeData", "INTERNAL_USE",
+          "IsTemplate", "TemplateSetting", "BaseLevel", "BaseRevision", "BaseLevelCredits"})
+        copy->Set(field, (*this)[field]);
+    for (const std::string picture : {"Thumbnail", "Screenshot"})
+        copy->Set(picture, (*this)[picture] ? (*this)[picture] : (*this)[picture + "Published"]);
+    copy->m_revisionHistory = m_revisionHistory;
+    copy->m_revisionsAskedFor = m_revisionsAskedFor;
+    copy->ActiveRevision = ActiveRevision;
+    return copy;
+}
+
+RolloverCadence PublishedLevel::LeaderboardRollover() const {
+    return ParseCadence((*this)["LeaderboardRollover"].Text()).value_or(RolloverCadence::Quarterly);
+}
+
+std::optional<DateTime> PublishedLevel::LeaderboardSeasonAnchorUtc() const {
+    return (*this)["LeaderboardPeriodStart"].To<DateTime>();
+}
+
+void PublishedLevel::ApplySavedSeason(const RolloverSettings& season) {
+    SetAsServer("SeasonalLeaderboard", season.Seasonal);
+    SetAsServer("LeaderboardRollover", WireTextOf(season.Cadence));
+    SetAsServer("LeaderboardPeriodStart", season.PeriodStartUtc);
+}
+
 Task<Response<>> PublishedLevel::FetchOwnerAsync() {
     const auto owner = Owner();
     try {

@@ -1,8 +1,14 @@
 #pragma once
 
+#include "engine/render/image.h"
+#include "game/OnlineLevelStore/boards/seasons.h"
 #include "game/OnlineLevelStore/revision.h"
 #include "game/OnlineServices/CommunityContent/comments.h"
 #include "game/OnlineServices/CommunityContent/content_base.h"
+
+namespace VYRGames::RuntimeEditor {
+struct SceneEditData;
+}
 
 namespace KRB::OnlineLevelStore {
 
@@ -21,11 +27,19 @@ public:
 
     bool UseForTemplateOrPlay = false;         // even its owner gets the published revision
     bool WantsToUseUnpublishedData = false;    // for previews and lists of revisions
-    std::shared_ptr<Revision> ActiveRevision;  // whose data was last fetched
+    std::shared_ptr<Revision> ActiveRevision;  // whose data was last fetched or saved
+
+    // For the next save.
+    std::optional<engine::Image> ThumbnailLocal, ScreenshotLocal;
+    std::string RevisionText;
+    std::vector<engine::Parse::Data> ScriptFiles;  // of the community's modes and mods that it uses
+    bool PublishPending = false;                   // the last save waits for a review
 
     static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
     static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);  // null: none, or it failed
     static std::shared_ptr<PublishedLevel> CreateFromTemplate(const std::shared_ptr<PublishedLevel>&);
+
+    std::shared_ptr<PublishedLevel> Clone() const;  // for the editor to work on; without its flags and scripts
 
     engine::Task<Response<>> FetchOwnerAsync();  // if only his id is known
 
@@ -35,6 +49,22 @@ public:
     int HighestPlayCount() const { return (*this)["HighestPlayCount"].Int(); }
     const engine::Parse::Map& GameModeData() const { return (*this)["GameModeData"].Map(); }  // players, by a mode's tag
     std::vector<ScriptCredit> ScriptCredits() const;
+    int TemplateSetting() const { return (*this)["TemplateSetting"].Int(); }  // of LevelQuery
+    bool NeedsNewerEditor() const { return (*this)["MaxLevelEditor"].Int() > kLevelEditorVersion; }
+
+    bool SeasonalLeaderboard() const { return (*this)["SeasonalLeaderboard"].Bool(); }
+    RolloverCadence LeaderboardRollover() const;
+    std::optional<engine::DateTime> LeaderboardSeasonAnchorUtc() const;
+    void ApplySavedSeason(const RolloverSettings&);  // that the server has now
+
+    // Saving: pictures, then the parameters, to which a caller may add, then Save. A new level gets its id.
+    void SetThumbnail(const engine::Texture&);
+    void SetScreenshot(const engine::Texture&);
+    void ReleaseTextures();
+    engine::Task<engine::Parse::Map> GenerateLevelSaveParameters(VYRGames::RuntimeEditor::SceneEditData, bool publish,
+                                                                 std::function<void(std::string_view)> progress = {});
+    engine::Task<Response<>> Save(engine::Parse::Map parameters, std::function<void(float)> uploadProgress = {},
+                                  engine::Cancel = {});
 
     // Lists of revisions are oldest first. The history is asked for again only when more of it is wanted than before.
     engine::Task<Response<Revision::List>> GetRevisions(int count, CloudFuncOptions = {});
@@ -70,6 +100,7 @@ public:
 
 private:
     std::string Func_Delete() const override { return "DeleteLevel_v3"; }
+    void AddToHistory(const std::shared_ptr<Revision>&);
     engine::Task<std::shared_ptr<Revision>> ChooseRevision(bool publishedOnly);
     template <class T> engine::Task<Response<T>> Moderate(const char* function, const char* key, bool value,
                                                           const char* field, CloudFuncOptions, engine::Cancel);

@@ -1,7 +1,9 @@
 // From the first frame to the first mode.
 #include "engine/core/log.h"
+#include "game/OnlineLevelStore/game_settings.h"
 #include "game/OnlineServices/Parse/account.h"
 #include "game/OnlineServices/Parse/connection.h"
+#include "game/OnlineServices/Parse/parse_cfg.h"
 #include "game/data/store/database.h"
 #include "game/data/store/settings.h"
 #include "game/framework/localization/language.h"
@@ -62,6 +64,7 @@ Task<> GameModeMachine::StartServices() {
         loggedIn = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
         co_await ParseUtil::InitializeParse();
         SyncAnalyticsUserId();
+        if (!ParseCfg::GetConfigurationParams().url.empty()) GameSettings::Initialize().Forget();
     } catch (...) {
         Log::Exception(std::current_exception());
     }

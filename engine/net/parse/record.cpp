@@ -74,6 +74,8 @@ Task<> Record::Fetch(Cancel cancel) {
     SignedIn::Changed(*this);
 }
 
+void Record::SetId(std::string id) { impl_->id = std::move(id); }
+
 Task<> Record::Save(Cancel cancel) {
     const auto self = shared_from_this();
     const bool isNew = impl_->id.empty();

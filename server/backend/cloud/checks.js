@@ -13,4 +13,27 @@ function text(request, name) {
   return value;
 }
 
-module.exports = {MASTER, signedIn, text};
+function optionalText(request, name, longest = 2000) {
+  const value = request.params[name];
+  return typeof value === 'string' ? value.slice(0, longest) : '';
+}
+
+function texts(request, name) {
+  const value = request.params[name];
+  return Array.isArray(value) ? value.filter(item => typeof item === 'string') : [];
+}
+
+// Held between the two; `least` for what is no number.
+function whole(request, name, least = 0, most = 2 ** 31 - 1) {
+  const value = request.params[name];
+  return Number.isFinite(value) ? Math.min(Math.max(Math.round(value), least), most) : least;
+}
+
+const isAdmin = request => request.user?.get('isAdmin') === true;
+const isOwner = (request, record) => Boolean(request.user) && record.get('Owner')?.id === request.user.id;
+
+function refuse(why) {
+  throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, why);
+}
+
+module.exports = {MASTER, signedIn, text, optionalText, texts, whole, isAdmin, isOwner, refuse};

@@ -1,6 +1,12 @@
 // The game's functions. Whatever is not defined here answers 141.
 require('./accounts');
 require('./community');
+require('./levels');
+require('./level_lists');
+require('./reviews');
+require('./boards');
+require('./props');
+require('./scripts');
 
 Parse.Cloud.define('GetGameConfig_v2', () => ({
   success: true,

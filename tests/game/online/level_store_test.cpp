@@ -1,5 +1,5 @@
+#include "game/OnlineLevelStore/boards/leaderboards.h"
 #include "game/OnlineLevelStore/community_game_mode.h"
-#include "game/OnlineLevelStore/leaderboards.h"
 #include "game/OnlineLevelStore/level_lists.h"
 #include "game/OnlineLevelStore/prepend_entry_query.h"
 #include "tests/game/online/online_test.h"

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/date_time.h"
+#include "engine/net/parse/data.h"
+
+// A level's boards may begin anew by the UTC calendar. The server does that; these dates are for showing and warning.
+namespace KRB::OnlineLevelStore {
+
+class PublishedLevel;
+
+enum class RolloverCadence { Monthly, Quarterly, Yearly, Unlimited, Hourly };
+std::optional<RolloverCadence> ParseCadence(std::string_view wire);
+std::string_view WireTextOf(RolloverCadence);
+
+// Nothing for Unlimited.
+std::optional<engine::DateTime> PeriodStartAtOrBefore(RolloverCadence, engine::DateTime utc);
+std::optional<engine::DateTime> PeriodStartAfter(RolloverCadence, engine::DateTime utc);
+
+struct RolloverSettings {
+    std::string LevelId;
+    bool Seasonal = false;  // else of all time
+    RolloverCadence Cadence = RolloverCadence::Monthly;
+    std::optional<engine::DateTime> PeriodStartUtc = {}, NextRolloverUtc = {};
+
+    static RolloverSettings FromLevel(const PublishedLevel&, engine::DateTime now = engine::DateTime::Now());
+    bool EndsSeasonNow(RolloverCadence next, engine::DateTime now = engine::DateTime::Now()) const;
+};
+RolloverSettings ParseSettings(const engine::Parse::Map&);
+
+struct PastPeriod {
+    engine::DateTime StartUtc, EndUtc;
+    std::optional<RolloverCadence> Cadence;
+};
+
+struct PeriodHistory {
+    RolloverSettings Current;
+    std::vector<PastPeriod> Periods;
+};
+
+// In the player's language and time zone.
+std::string SeasonStatus(const RolloverSettings&);
+std::string FormatRolloverInstant(engine::DateTime utc);
+
+}  // namespace KRB::OnlineLevelStore

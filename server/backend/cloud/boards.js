@@ -1,0 +1,104 @@
+// A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
+const {MASTER, signedIn, text, optionalText, texts, whole} = require('./checks');
+const {LARGEST_PAGE, reserve, findAll, findOne, owned, inTurn, wire} = require('./records');
+const {visibleLevel} = require('./levels');
+const {CADENCES, seasonOf} = require('./seasons');
+
+const TIMED = ['Drag', 'Pointtopoint', 'Floorislava'];
+const MOST_SAMPLES = 50;
+
+reserve('Leaderboards');
+
+// Positive when the first is better.
+const lead = (mode, score, other) => TIMED.includes(mode) ? other - score : score - other;
+const periodOf = level => seasonOf(level).periodStart ?? 0;
+
+// Best first, as the game gets them. Of equal scores the earlier one leads.
+async function board(level, mode, period = periodOf(level)) {
+  const rows = await findAll('Leaderboards', {levelId: level.id, GameMode: mode, period}, 'user');
+  rows.sort((a, b) => lead(mode, b.get('LevelScore'), a.get('LevelScore')) || a.updatedAt - b.updatedAt);
+  return rows.map((row, index) => wire(row, {Rank: index + 1}));
+}
+
+const askedBoard = async request => board(await visibleLevel(request, 'levelId'), text(request, 'gamemode'));
+const ownRow = (request, rows) => rows.find(row => request.user && row.user?.objectId === request.user.id) ?? null;
+
+function slice(request, rows) {
+  const skip = whole(request, 'skip');
+  return rows.slice(skip, skip + whole(request, 'limit', 1, LARGEST_PAGE));
+}
+
+Parse.Cloud.define('PostCommunityLevelScore_v8', async request => {
+  const user = signedIn(request), level = await visibleLevel(request), mode = text(request, 'gamemode');
+  const score = whole(request, 'levelScore'), season = seasonOf(level);
+  await level.increment('HighestPlayCount').save(null, MASTER);
+  if (TIMED.includes(mode) && score === 0) return {replayBoards: []};  // not finished
+  await inTurn(`score ${user.id}`, async () => {
+    const place = {levelId: level.id, GameMode: mode, period: periodOf(level), user};
+    const best = await findOne('Leaderboards', place);
+    if (best && lead(mode, score, best.get('LevelScore')) <= 0) return;
+    await (best ?? new Parse.Object('Leaderboards', place)).save({
+      LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
+      liveryId: optionalText(request, 'liveryId', 100), cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0,
+    }, MASTER);
+  });
+  return {replayBoards: []};
+});
+
+Parse.Cloud.define('GetLevelAllLeaderboardsData_v3', async request => slice(request, await askedBoard(request)));
+Parse.Cloud.define('GetLevelUserLeaderboardData_v2', async request => ownRow(request, await askedBoard(request)));
+
+// The name tells how the scores run down the board, which the mode tells as well.
+for (const way of ['Ascending', 'Descending']) {
+  Parse.Cloud.define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, async request => {
+    const rows = await askedBoard(request), range = whole(request, 'range', 1, LARGEST_PAGE);
+    const better = rows.filter(row => lead(row.GameMode, row.LevelScore, whole(request, 'score')) > 0).length;
+    const first = Math.max(Math.min(better - Math.floor(range / 2), rows.length - range), 0);
+    return rows.slice(first, first + range);
+  });
+}
+
+Parse.Cloud.define('GetLevelScoreDistribution_v1', async request => {
+  const rows = await askedBoard(request), every = Math.ceil(rows.length / MOST_SAMPLES);
+  const samples = rows.filter((row, index) => index % every === 0 || index === rows.length - 1);
+  return {points: samples.map(row => ({rank: row.Rank, score: row.LevelScore, name: row.user?.username}))};
+});
+
+// ---- Seasons
+
+Parse.Cloud.define('SetLevelLeaderboardSeasons', async request => {
+  const cadence = text(request, 'cadence');
+  if (!CADENCES.includes(cadence)) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'There is no such cadence.');
+  const levels = await Promise.all(texts(request, 'levelIds').map(id => owned(request, 'PublishedLevel', id)));
+  for (const level of levels) {
+    const start = new Date(periodOf(level) || Date.now());
+    await level.save({SeasonalLeaderboard: true, LeaderboardRollover: cadence, LeaderboardPeriodStart: start}, MASTER);
+  }
+  return levels.map(seasonOf);
+});
+
+// Those that are over and have any scores, newest first. Each ended when it was to, or when the next began.
+async function pastPeriods(level) {
+  const rows = await findAll('Leaderboards', {levelId: level.id});
+  const samples = new Map(rows.map(row => [row.get('period'), row]));
+  let next = periodOf(level);
+  return [...samples.keys()].filter(start => start < next).sort((a, b) => b - a).map(periodStart => {
+    const row = samples.get(periodStart), periodEnd = Math.min(row.get('periodEnd') || next, next);
+    next = periodStart;
+    return {periodStart, periodEnd, cadence: row.get('cadence')};
+  });
+}
+
+Parse.Cloud.define('GetLevelLeaderboardPeriods', async request => {
+  const level = await visibleLevel(request, 'levelId');
+  return {current: seasonOf(level), periods: slice(request, await pastPeriods(level))};
+});
+
+Parse.Cloud.define('GetLevelPeriodLeaderboardData_v2', async request => {
+  const level = await visibleLevel(request, 'levelId');
+  const period = Number.isFinite(request.params.periodStart) ? request.params.periodStart : periodOf(level);
+  const modes = [...new Set((await findAll('Leaderboards', {levelId: level.id, period})).map(row => row.get('GameMode')))].sort();
+  const gamemode = optionalText(request, 'gamemode') || modes[0];
+  const rows = gamemode ? await board(level, gamemode, period) : [];
+  return {gamemode, modes, rows: slice(request, rows), user: ownRow(request, rows)};
+});

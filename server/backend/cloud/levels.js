@@ -1,0 +1,139 @@
+// Levels and their revisions. Nobody reviews what is published.
+const {MASTER, signedIn, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {LARGEST_PAGE, reserve, findAll, byId, owned, inTurn, wire, sortedBy, upload} = require('./records');
+
+const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
+const MOST_PLAYS_TO_DELETE = 99;
+const TEMPLATE = {SUBMITTED: 2, FEATURED: 3};
+
+reserve('PublishedLevel');
+reserve('Revision');
+
+const manages = (request, level) => isOwner(request, level) || isAdmin(request);
+const maySee = (request, level) => level.get('IsPublished') || manages(request, level);
+// The pictures of a draft are its owner's business.
+const present = (request, level) => wire(level, {without: manages(request, level) ? [] : ['Thumbnail', 'Screenshot']});
+
+async function visibleLevel(request, key = 'level') {
+  const level = await byId('PublishedLevel', text(request, key));
+  if (!maySee(request, level)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
+  return level;
+}
+
+// ---- Saving
+
+const newLevel = owner => new Parse.Object('PublishedLevel', {
+  Owner: owner, AverageRating: 0, RatingCount: 0, HighestPlayCount: 0, Version: 0, IsPublished: false, IsHidden: false, IsFeatured: false,
+});
+
+async function creditsFor(ids) {
+  const scripts = (await findAll('CommunityGameMode', {IsPublished: true}, 'Owner')).filter(script => ids.includes(script.id));
+  return scripts.map(script => ({id: script.id, kind: script.get('Kind'), name: script.get('Name'), ownerName: script.get('Owner')?.get('username')}));
+}
+
+async function describe(level, request) {
+  const {gameModes, gameModeData, isTemplate, baseLevel} = request.params;
+  const modeIds = texts(request, 'scriptedModeIds'), modIds = texts(request, 'modIds');
+  const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
+  level.set({
+    Name: text(request, 'name').slice(0, 100),
+    Description: optionalText(request, 'description'),
+    GameModes: Array.isArray(gameModes) ? gameModes.filter(Number.isInteger) : [],
+    GameModeData: Object.fromEntries(Object.entries(gameModeData ?? {}).filter(([tag, players]) => /^\w+$/.test(tag) && Number.isInteger(players))),
+    ScriptedModeNames: texts(request, 'scriptedModeNames'),
+    ScriptedModeIds: modeIds,
+    ModNames: texts(request, 'modNames'),
+    ModIds: modIds,
+    HasCustomMode: modeIds.length > 0,
+    HasMods: modIds.length > 0,
+    ScriptCredits: await creditsFor([...modeIds, ...modIds]),
+    INTERNAL_USE: isAdmin(request) ? texts(request, 'internalUse') : ['TEST'],  // "TEMPLATE" would make it one of ours
+    IsTemplate: isTemplate === true,
+    TemplateSetting: whole(request, 'templateSetting', 0, mayFeature ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED),
+    MaxLevelEditor: whole(request, 'levelEditorVersion'),
+    BaseLevelCredits: optionalText(request, 'baseLevelCredits', 100),
+  });
+  if (baseLevel) level.set('BaseLevel', Parse.Object.extend('PublishedLevel').createWithoutData(text(request, 'baseLevel')));
+}
+
+async function takePictures(level, request) {
+  for (const picture of ['Thumbnail', 'Screenshot']) {
+    const file = await upload(request, `${picture.toLowerCase()}Bytes`, `${picture}.jpg`) ?? level.get(picture);
+    if (!file) continue;
+    level.set(picture, file);
+    if (request.params.isPublished === true) level.set(`${picture}Published`, file);
+  }
+}
+
+async function addRevision(level, request, files) {
+  const now = Date.now();
+  const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished: request.params.isPublished === true};
+  const replaced = await findAll('Revision', slot);
+  const revision = await new Parse.Object('Revision').save({
+    ...slot, ...files, level, author: request.user, binaryExists: true,
+    revisionNumber: level.get('Version'),
+    revisionText: optionalText(request, 'revisionText'),
+    levelEditorVersion: whole(request, 'levelEditorVersion'),
+  }, MASTER);
+  await Parse.Object.destroyAll(replaced, MASTER);
+  return revision;
+}
+
+// A level counts as published only once its revision is there.
+Parse.Cloud.define('SaveLevel_v6', request => inTurn(`save ${signedIn(request).id}`, async () => {
+  const level = request.params.level ? await owned(request, 'PublishedLevel', text(request, 'level')) : newLevel(request.user);
+  await describe(level, request);
+  const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
+  if (!files.levelFile || !files.binaryFile) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'The level has no data.');
+  await takePictures(level, request);
+  await level.save({Version: level.get('Version') + 1}, MASTER);
+  const revision = await addRevision(level, request, files);
+  if (revision.get('isPublished')) await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);
+  return {level: wire(level), revision: wire(revision)};
+}));
+
+// ---- Reading
+
+Parse.Cloud.define('GetLevel_v3', async request => present(request, await visibleLevel(request)));
+
+Parse.Cloud.define('GetLevelFromName_v3', async request => {
+  const named = await findAll('PublishedLevel', {Name: text(request, 'name')}, 'Owner');
+  const [level] = sortedBy(named.filter(one => maySee(request, one)), one => one.get('HighestPlayCount'));
+  return level ? present(request, level) : null;
+});
+
+async function revisionsOf(request, publishedOnly) {
+  const level = await visibleLevel(request);
+  const all = await findAll('Revision', {levelId: level.id}, 'author');
+  const showsDrafts = !publishedOnly && manages(request, level);
+  const fitting = all.filter(one => (showsDrafts || one.get('isPublished')) && one.get('levelEditorVersion') <= whole(request, 'levelEditorVersion'));
+  return sortedBy(fitting, one => one.get('revisionNumber')).map(one => wire(one));
+}
+
+Parse.Cloud.define('GetRevisions', async request =>
+  (await revisionsOf(request, request.params.publishedOnly === true)).slice(0, whole(request, 'limit', 1, LARGEST_PAGE)));
+Parse.Cloud.define('GetLastPublishedLevelRevision', async request => (await revisionsOf(request, true))[0] ?? null);
+
+// ---- Managing
+
+Parse.Cloud.define('DeleteLevel_v3', async request => {
+  const level = await owned(request, 'PublishedLevel', text(request, 'level'));
+  if (level.get('IsPublished') && level.get('HighestPlayCount') > MOST_PLAYS_TO_DELETE && !isAdmin(request)) refuse('This level was played too often to be deleted. Hide it instead.');
+  for (const className of ['Revision', 'Rating', 'Leaderboards']) await Parse.Object.destroyAll(await findAll(className, {levelId: level.id}), MASTER);
+  await level.destroy(MASTER);
+  return true;
+});
+
+function defineSwitch(name, field, valueOf, forAdmins) {
+  Parse.Cloud.define(name, async request => {
+    const level = await owned(request, 'PublishedLevel', text(request, 'level'));
+    if (forAdmins && !isAdmin(request)) refuse('Only an administrator may do that.');
+    await level.save({[field]: valueOf(request.params)}, MASTER);
+    return level.get(field);
+  });
+}
+defineSwitch('SetLevelHidden_v3', 'IsHidden', params => params.isHidden === true, false);
+defineSwitch('SetFeaturedLevel_v3', 'IsFeatured', params => params.isFeatured === true, true);
+defineSwitch('SetFeaturedTemplate', 'TemplateSetting', params => params.isFeaturedTemplate === true ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED, true);
+
+module.exports = {manages, present, visibleLevel};

@@ -1,0 +1,78 @@
+// Records that only our functions read and write. Lists are filtered and sorted here, not in the database: this backend
+// serves a few machines.
+const {MASTER, signedIn, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
+
+const LARGEST_PAGE = 100;
+
+// No client may make one itself, and none has a right to read one.
+function reserve(className) {
+  Parse.Cloud.beforeSave(className, request => {
+    if (!request.master) refuse(`Only the server writes ${className}.`);
+    request.object.setACL(new Parse.ACL());
+  });
+}
+
+function queryOf(className, equal) {
+  const query = new Parse.Query(className);
+  for (const [key, value] of Object.entries(equal)) query.equalTo(key, value);
+  return query;
+}
+
+const findAll = (className, equal = {}, ...include) => queryOf(className, equal).include(include).findAll(MASTER);
+const findOne = (className, equal, ...include) => queryOf(className, equal).include(include).first(MASTER);
+
+async function byId(className, objectId) {
+  const record = await findOne(className, {objectId}, 'Owner');
+  if (!record) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
+  return record;
+}
+
+async function owned(request, className, objectId) {
+  signedIn(request);
+  const record = await byId(className, objectId);
+  if (!isOwner(request, record) && !isAdmin(request)) refuse('This belongs to somebody else.');
+  return record;
+}
+
+// Calls for one key run one after the other, or two at once would both make the record that is missing.
+const turns = new Map();
+function inTurn(key, work) {
+  const result = (turns.get(key) ?? Promise.resolve()).then(work);
+  const settled = result.catch(() => {}).then(() => turns.get(key) === settled && turns.delete(key));
+  turns.set(key, settled);
+  return result;
+}
+
+// As a client gets it. Of a user that is only his name: the master key has fetched his address as well.
+function wire(record, {without = [], ...more} = {}) {
+  if (!record) return null;
+  const head = {__type: 'Object', className: record.className, objectId: record.id};
+  if (record instanceof Parse.User) return {...head, username: record.get('username')};
+  const fields = {};
+  for (const [key, value] of Object.entries(record.attributes)) {
+    if (key === 'ACL' || without.includes(key)) continue;
+    fields[key] = value instanceof Parse.User ? wire(value) : value instanceof Parse.Object ? value.toPointer() : value;
+  }
+  return {...head, ...fields, createdAt: record.createdAt?.toISOString(), updatedAt: record.updatedAt?.toISOString(), ...more};
+}
+
+// The token is the number of records before the page.
+function page(request, all, key, present = record => wire(record)) {
+  const first = Math.max(Number.parseInt(optionalText(request, 'pgToken')) || 0, 0);
+  const end = first + whole(request, 'returnCount', 1, LARGEST_PAGE);
+  return {[key]: all.slice(first, end).map(present), next_page: end < all.length ? String(end) : null};
+}
+
+// Greatest first; of equal ones the newest.
+const sortedBy = (records, worth) => records.toSorted((a, b) => worth(b) - worth(a) || b.createdAt - a.createdAt);
+
+const mentions = (request, ...fields) =>
+  fields.some(field => (field ?? '').toLowerCase().includes(optionalText(request, 'search').trim().toLowerCase()));
+
+// Undefined when the parameter holds no bytes.
+function upload(request, name, fileName) {
+  const base64 = request.params[name]?.base64;
+  return typeof base64 === 'string' && base64 ? new Parse.File(fileName, {base64}).save(MASTER) : undefined;
+}
+
+module.exports = {LARGEST_PAGE, reserve, findAll, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions, upload};

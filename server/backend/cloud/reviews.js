@@ -1,0 +1,32 @@
+// One for each player and level.
+const {MASTER, signedIn, optionalText, whole} = require('./checks');
+const {LARGEST_PAGE, reserve, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
+const {visibleLevel} = require('./levels');
+
+reserve('Rating');
+
+const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: signedIn(request)}, 'User');
+
+Parse.Cloud.define('ReviewLevel_v3', async request => {
+  const level = await visibleLevel(request);
+  return inTurn(`review ${level.id}`, async () => {
+    const review = await ownReview(request, level) ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
+    await review.save({Rating: whole(request, 'rating', 0, 5), Review: optionalText(request, 'review')}, MASTER);
+    const stars = (await findAll('Rating', {levelId: level.id})).map(one => one.get('Rating')).filter(Boolean);
+    await level.save({RatingCount: stars.length, AverageRating: stars.reduce((sum, one) => sum + one / stars.length, 0)}, MASTER);
+    return wire(review);
+  });
+});
+
+Parse.Cloud.define('GetLevelReviewByUser', async request => wire(await ownReview(request, await visibleLevel(request))));
+
+async function reviewsOf(request) {
+  const level = await visibleLevel(request);
+  const all = sortedBy(await findAll('Rating', {levelId: level.id}, 'User'), one => one.updatedAt);
+  const count = whole(request, 'count', 1, LARGEST_PAGE), first = whole(request, 'page') * count;
+  return {results: all.slice(first, first + count).map(one => wire(one)), count: all.length};
+}
+
+Parse.Cloud.define('GetAndCountLevelReviews_v2', reviewsOf);
+Parse.Cloud.define('GetLevelReviews_v2', async request => (await reviewsOf(request)).results);
+Parse.Cloud.define('CountLevelReviews_v2', async request => (await reviewsOf(request)).count);

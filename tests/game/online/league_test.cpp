@@ -1,0 +1,88 @@
+#include "game/OnlineLevelStore/boards/leaderboards.h"
+#include "game/OnlineLevelStore/leagues/level_group_leaderboards.h"
+#include "game/OnlineLevelStore/leagues/level_group_query.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+DateTime On(int year, int month, int day, int hour = 0) { return DateTime::From({year, month, day, hour}); }
+
+TEST(SeasonsTest, PeriodsFollowTheCalendar) {
+    using enum RolloverCadence;
+    const struct {
+        RolloverCadence cadence;
+        std::optional<DateTime> start, next;
+    } cases[] = {{Monthly, On(2026, 12, 1), On(2027, 1, 1)},
+                 {Quarterly, On(2026, 10, 1), On(2027, 1, 1)},
+                 {Yearly, On(2026, 1, 1), On(2027, 1, 1)},
+                 {Hourly, On(2026, 12, 31, 23), On(2027, 1, 1)},
+                 {Unlimited, {}, {}}};
+    const DateTime now = On(2026, 12, 31, 23).After(45 * 60);
+    for (const auto& [cadence, start, next] : cases) {
+        EXPECT_EQ(PeriodStartAtOrBefore(cadence, now), start) << WireTextOf(cadence);
+        EXPECT_EQ(PeriodStartAfter(cadence, now), next) << WireTextOf(cadence);
+    }
+    const RolloverSettings season{"", true, Quarterly, On(2026, 10, 1)};
+    EXPECT_TRUE(season.EndsSeasonNow(Monthly, now));
+    EXPECT_FALSE(season.EndsSeasonNow(Yearly, now));
+    EXPECT_FALSE(season.EndsSeasonNow(Unlimited, now));
+}
+
+TEST(SeasonsTest, LeaguesResetByTheirAnchorOrDaily) {
+    const DateTime now = On(2026, 5, 11, 6);
+    const struct {
+        int days;
+        LevelGroup::Moment anchor, next;
+    } cases[] = {{7, now, On(2026, 5, 18, 6)},        {7, On(2026, 5, 1), On(2026, 5, 15)}, {0, On(2026, 5, 1), {}},
+                 {0, On(2026, 6, 1), On(2026, 6, 1)}, {7, On(2026, 6, 1), On(2026, 5, 12)}, {7, {}, On(2026, 5, 12)}};
+    for (const auto& [days, anchor, next] : cases) EXPECT_EQ(LevelGroup::NextResetAfter(false, days, anchor, now), next);
+}
+
+TEST(SeasonsTest, RanksAreGuessedBetweenSamples) {
+    const ScoreDistribution board({{1, 100, ""}, {10, 50, ""}, {100, 10, ""}}, false);
+    for (const auto [score, rank] : {std::pair{120.f, 1}, {100.f, 1}, {75.f, 6}, {50.f, 10}, {10.f, 100}, {5.f, 101}})
+        EXPECT_EQ(board.RankOf(score, board.CountAbove(score)), rank) << score;
+}
+
+using LeagueTest = ScriptedBackendTest;
+
+TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreDroppedByARun) {
+    const auto active = std::make_shared<ActiveLevelGroupsQuery>();
+    EXPECT_TRUE(Await(active->Q({}, 5)).Value().next.IsEnd());
+    EXPECT_TRUE(requests.empty());
+
+    LogIn("anna");
+    otherwise = Says(R"({"result":{"ranks":[9,3],"cards":{"b":{"eventCount":4}},"levelGroups":
+        [7,{"__type":"Object","className":"LevelGroup","objectId":"b"}]}})");
+    const auto page = Await(active->Q({}, 5)).Value();
+    ASSERT_EQ(page.data.size(), 1u);
+    EXPECT_EQ(page.data[0]->CompletedRank, 3);
+    EXPECT_EQ(page.data[0]->Card->EventCount, 4);
+    Await(active->Q({}, 5));
+    EXPECT_EQ(requests.size(), 1u);
+    EXPECT_TRUE(Await(LevelGroupLeaderboards::SubmitLevelGroupRun({})).Value().IsPersonalBest);
+    Await(active->Q({}, 5));
+    EXPECT_EQ(requests.size(), 3u);
+}
+
+TEST_F(LeagueTest, TheServiceOfStandingsFailsClearlyAndGetsNoTokenInTheOpen) {
+    LogIn("anna");
+    const std::pair<WebReply, int> cases[] = {{Says("<html>"), 100}, {Says("[]"), 100},    {Says("", 0), 100},
+                                              {Says("", 401), 209},  {Says("", 404), 101}, {Says("", 503), 1}};
+    for (const auto& [reply, code] : cases) {
+        replies = {reply};
+        EXPECT_EQ(CodeOf(Await(FetchStandingsFromContainer("https://standings.test//", "a b", {})).Typeless()), code);
+    }
+    EXPECT_EQ(requests.back().url, "https://standings.test/standings/a%20b");
+    for (const auto& [base, getsToken] :
+         {std::pair{"https://a.test", true}, {"http://127.0.0.1:81", true}, {"http://a.test", false}}) {
+        Await(FetchStandingsFromContainer(base, "x", {}));
+        EXPECT_EQ(!HeaderOf(requests.back().headers, "X-Parse-Session-Token").empty(), getsToken) << base;
+    }
+}
+
+}  // namespace
+}  // namespace game
