@@ -6,6 +6,7 @@
 #include "engine/assets/node.h"
 #include "engine/core/colour.h"
 #include "engine/render/image.h"
+#include "engine/scene/mesh.h"
 
 namespace game::make {
 
@@ -58,5 +59,7 @@ bool LayPlate(const Node& line, Canvas&);
 bool LayCrowd(const Node& line, Canvas&);
 //     portrait Upgrades/engine_3 from=145,22 margin=0.06     a part as it looks: turned, and seen from above; degrees
 bool LayPortrait(const Node& line, Canvas&);
+engine::Mat4 SeenFrom(Vec2 degrees);                                 // the place at which to build a mesh for the next
+void PaintPortrait(const engine::MeshData&, float margin, Canvas&);  // as seen along z
 
 }  // namespace game::make

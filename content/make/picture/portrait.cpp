@@ -95,16 +95,20 @@ private:
 
 }  // namespace
 
+engine::Mat4 SeenFrom(Vec2 from) {
+    return engine::Mat4::Pose(
+        {}, engine::Quat::AngleAxis(-from.y, Vec3::Right()) * engine::Quat::AngleAxis(from.x, Vec3::Up()));
+}
+
+void PaintPortrait(const engine::MeshData& mesh, float margin, Canvas& canvas) { Painter(canvas, mesh).Paint(margin); }
+
 // portrait Upgrades/engine_3 from=145,20 margin=0.06
 bool LayPortrait(const Node& line, Canvas& canvas) {
     if (line.word != "portrait") return false;
     Builder builder;
-    const Vec2 from = line.Get("from", Vec2{145, 22});
-    builder.place = engine::Mat4::Pose(
-        {}, engine::Quat::AngleAxis(-from.y, Vec3::Right()) * engine::Quat::AngleAxis(from.x, Vec3::Up()));
+    builder.place = SeenFrom(line.Get("from", Vec2{145, 22}));
     BuildParts(ReadRecipe(line.At<std::string>(0) + ".part").children, builder, StandardPalette());
-    const engine::MeshData mesh = std::move(builder).Finish().mesh;
-    Painter(canvas, mesh).Paint(line.Get("margin", 0.06f));
+    PaintPortrait(std::move(builder).Finish().mesh, line.Get("margin", 0.06f), canvas);
     return true;
 }
 

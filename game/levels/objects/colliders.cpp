@@ -4,9 +4,7 @@
 
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
-#include "engine/types/type.h"
-
-using namespace engine;
+#include "game/levels/objects/data_component.h"
 
 namespace game {
 
@@ -19,6 +17,8 @@ void ColliderTriggerData::ApplyPropertyChanges() {
         if (mesh && !m_isTrigger) mesh->SetConvex(m_originalConvex[i]);
     }
 }
+
+void ColliderTriggerData::CreateControlsUI(SceneObject& parent) { ToggleProperty(*this, "Trigger", "m_isTrigger", parent); }
 
 template <class Handler, class What>
 void ColliderEvent::Relay(const Handler& handler, const Collider& other, What& told) const {
@@ -33,7 +33,7 @@ void ColliderEvent::OnCollisionEnter(const Collision& hit) { Relay(onCollisionEn
 void ColliderEvent::OnCollisionExit(const Collision& hit) { Relay(onCollisionExitEvent, hit.other, hit); }
 
 void ColliderTriggerData::Describe(Type<ColliderTriggerData>& t) {
-    t.Name("ColliderTriggerData").Base<BaseInspectableData>();
+    t.Name("ColliderTriggerData").Base<BaseInspectableData>().With(InspectorOrderAttribute{10});
     t.Field("m_isTrigger", &ColliderTriggerData::m_isTrigger).With(Saveable{"collider_trigger"});
     t.Field("m_colliders", &ColliderTriggerData::m_colliders);
 }

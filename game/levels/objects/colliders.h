@@ -16,6 +16,7 @@ public:
 
     std::string DataGuid() const override { return "collider_trigger_data"; }
     void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
 
     static constexpr bool kOnePerObject = true;
     static void Describe(engine::Type<ColliderTriggerData>&);

@@ -1,4 +1,4 @@
-#include "game/levels/objects/respawn.h"
+#include "game/levels/objects/course/respawn.h"
 #include "engine/physics/body.h"
 #include "game/levels/objects/colliders.h"
 #include "game/levels/objects/drag_strip.h"

@@ -15,6 +15,7 @@ public:
     static std::vector<std::string> Choices();  // the names in the scene, sorted; one empty one when there are none
 
     std::string DataGuid() const override { return "respawn_point_data"; }
+    void CreateControlsUI(engine::SceneObject& parent) override;
     static void Describe(engine::Type<RespawnPointData>&);
 };
 
@@ -27,6 +28,7 @@ public:
     RespawnPointData* ResolveTarget() const;  // nullptr: there is none, and all passes
 
     std::string DataGuid() const override { return "respawn_trigger_data"; }
+    void CreateControlsUI(engine::SceneObject& parent) override;
     void OnTriggerEnter(engine::Collider&) override;
     static void Describe(engine::Type<RespawnTriggerData>&);
 };

@@ -1,4 +1,4 @@
-#include "game/levels/objects/respawn.h"
+#include "game/levels/objects/course/respawn.h"
 
 #include <set>
 
@@ -6,12 +6,10 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/find.h"
-#include "engine/scene/transform.h"
-#include "engine/types/type.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
-
-using namespace engine;
+#include "game/levels/objects/data_component.h"
+#include "game/levels/objects/zones/occupants.h"
 
 namespace game {
 
@@ -30,20 +28,14 @@ RespawnPointData* RespawnTriggerData::ResolveTarget() const {
     return nullptr;
 }
 
-// An axle brings its truck along. A wheel that has come off does not.
-static CarController* TruckOf(Body& body) {
-    CarController* const truck = body.Get<CarController>(Where::Above);
-    return truck && (truck->chassis == &body || truck->front == &body || truck->back == &body) ? truck : nullptr;
-}
-
 void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     const RespawnPointData* const point = ResolveTarget();
-    if (!point) return;
+    if (!point || other.Trigger()) return;
     const Transform& target = point->GetTransform();
     Body* const body = other.AttachedBody();
     if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());
 
-    if (CarController* truck = TruckOf(*body)) {
+    if (CarController* truck = TruckOf(other)) {  // an axle brings its truck along
         if (truck->respawnTime == Time::Now()) return;  // for another of its colliders, in this step
         truck->Respawn(target.Position(), target.Rotation(), false);
         if (m_resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();
@@ -52,6 +44,13 @@ void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     body->GetTransform().SetPose(target.Position(), target.Rotation());
     body->SetVelocity({});
     body->SetSpin({});
+}
+
+void RespawnPointData::CreateControlsUI(SceneObject& parent) { StringProperty(*this, "Id", "m_id", parent); }
+
+void RespawnTriggerData::CreateControlsUI(SceneObject& parent) {
+    DropdownProperty(*this, "Respawn Point", "m_respawnPointId", RespawnPointData::Choices(), parent);
+    ToggleProperty(*this, "Reset Tricks", "m_resetTricksOnRespawn", parent);
 }
 
 void RespawnPointData::Describe(Type<RespawnPointData>& t) {

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/levels/objects/zones/occupants.h"
+
+namespace game {
+
+enum class ChallengeType {
+    PeakHeight,
+    JumpDistance,
+    TopSpeed,
+    LongestAirtime,
+    DistanceTravelled,
+    LongestWheelie,
+    HardestLanding,
+    MostCarnage
+};
+void Describe(engine::Type<ChallengeType>&);
+
+namespace ChallengeMetrics {
+std::string_view Label(ChallengeType);
+std::string_view Units(ChallengeType);
+bool IsSum(ChallengeType);  // the zones' Accumulated add up; else the greatest Best counts
+}  // namespace ChallengeMetrics
+
+// A trigger inside which a challenge is measured. The rules of the challenge sample it while their truck is inside.
+class ChallengeMeasureData final : public BaseInspectableData {
+public:
+    bool IsPlayerInside(const CarController*) const;
+    void ResetMeasurement();
+    void Sample(const CarController&, ChallengeType);
+    float Best() const { return m_best; }
+    float Accumulated() const { return m_accumulated; }
+
+    std::string DataGuid() const override { return "challenge_measure_data"; }
+    void OnTriggerEnter(engine::Collider&) override;
+    void OnTriggerExit(engine::Collider&) override;
+    static void Describe(engine::Type<ChallengeMeasureData>&);
+
+private:
+    // What is under way. It is forgotten when a truck leaves.
+    struct Stint {
+        std::optional<engine::Vec3> takeoff, last;  // on the map: their height is 0
+        std::optional<double> since;                // of a flight or a wheelie
+        std::optional<int> hits;
+    };
+
+    void Reach(float value) { m_best = std::max(m_best, value); }
+    void Time(bool lasts);
+    void MeasureJump(bool flies, engine::Vec3 onMap);
+    void CountHits(int hits);
+
+    Occupants<CarController> m_membership;
+    float m_best = 0, m_accumulated = 0;
+    Stint m_stint;
+};
+
+}  // namespace game

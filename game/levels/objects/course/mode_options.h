@@ -1,0 +1,95 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "engine/types/value.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+
+// What a player chooses before a level is played. The rows stand in the settings panel "mode_options".
+namespace game {
+
+// The choices for one game mode, as its rules read them.
+struct ModeOptionsData {
+    std::string gamemodeTag;
+    std::map<std::string, engine::Value, std::less<>> properties = {};
+
+    template <class T> void SetProperty(std::string key, T value) { properties[std::move(key)] = engine::Value(value); }
+    template <class T> T GetProperty(std::string_view key, T otherwise) const {  // also for a value of another type
+        const auto found = properties.find(key);
+        return found != properties.end() && found->second.template Is<T>() ? found->second.template As<T>() : otherwise;
+    }
+};
+
+// Lasts until the program ends.
+namespace ModeOptionsCache {
+void SavePersistentData(std::string gamemodeTag, ModeOptionsData);
+const ModeOptionsData* GetPersistentData(std::string_view gamemodeTag);  // nullptr: none was saved
+}  // namespace ModeOptionsCache
+
+// Options that only one game mode has. They are active while that is chosen.
+class IModeOptions {
+public:
+    virtual ~IModeOptions() = default;
+    virtual std::string GamemodeTag() const = 0;
+    virtual void SetActive(bool) = 0;
+};
+
+class ModeOptions : public BaseInspectableData {
+public:
+    std::string DataGuid() const final { return "mode_options_data"; }
+    std::string GlobalSettingsTag() const final { return "mode_options"; }
+    static void Describe(engine::Type<ModeOptions>&);
+};
+
+// The player's lane. With neither, the race draws one.
+class DragraceModeOptions final : public ModeOptions, public IModeOptions {
+public:
+    bool ModeOptionOne() const { return LeftSideOptionsToggle; }
+    bool ModeOptiontwo() const { return RightSideOptionsToggle; }
+    void SetModeOptionOne(bool left) { Choose(LeftSideOptionsToggle, RightSideOptionsToggle, left); }
+    void SetModeOptiontwo(bool right) { Choose(RightSideOptionsToggle, LeftSideOptionsToggle, right); }
+
+    std::string GamemodeTag() const override { return "DRAGRACE"; }
+    void SetActive(bool active) override { SetEnabled(active); }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+    void OnDestroy() override;  // leaves the choice in the cache
+    static void Describe(engine::Type<DragraceModeOptions>&);
+
+private:
+    void Choose(bool& lane, bool& other, bool chosen);
+    engine::Task<> RefreshUI();
+
+    bool LeftSideOptionsToggle = false, RightSideOptionsToggle = false;
+    bool OnEnabledProperty = false;  // the preferences were read, and may be written
+};
+
+class FreeroamModeOptions final : public ModeOptions, public IModeOptions {
+public:
+    bool m_wheelOptionsToggle = false;  // wheels take damage
+
+    std::string GamemodeTag() const override { return "FREEROAM"; }
+    void SetActive(bool active) override { SetEnabled(active); }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+    void OnDestroy() override;  // leaves the choice in the cache
+    static void Describe(engine::Type<FreeroamModeOptions>&);
+
+private:
+    bool OnEnabledProperty = false;
+};
+
+class MechanicalFailuresModeOptions final : public ModeOptions {
+public:
+    bool m_mechanicalFailures = false;
+
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+    static void Describe(engine::Type<MechanicalFailuresModeOptions>&);
+};
+
+}  // namespace game

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "game/RuntimeEditor/package_runtime_editor/saving/save_blocker.h"
+
+namespace engine {
+class BoxCollider;
+struct Volume;
+}  // namespace engine
+
+// What keeps a course from being saved while it cannot be driven. They look when they start, when a drag ends, and when
+// they are asked to Validate.
+namespace game {
+
+class CourseChecker : public SaveBlocker {
+public:
+    engine::LayerMask layerMask{~0u};
+
+    void Validate() override;
+    void OnStart() override { Check(); }
+    static void Describe(engine::Type<CourseChecker>&);
+
+protected:
+    // Whether a trigger of this kind lies in the volume; or, with `below`, is the first thing under this object.
+    template <class Trigger> bool Finds(const engine::Volume&, bool below) const;
+
+private:
+    virtual bool FindsFault() const = 0;
+    void Check();
+};
+
+class StartFinishOverlapChecker final : public CourseChecker {
+public:
+    std::string ErrorMessage() const override { return "Finish trigger is overlapping with start position. Unable to proceed."; }
+    static void Describe(engine::Type<StartFinishOverlapChecker>&);
+
+private:
+    bool FindsFault() const override;
+};
+
+class StartRestartOverlapChecker final : public CourseChecker {
+public:
+    std::string ErrorMessage() const override { return "Spawn is overlapping or directly above a restart point."; }
+    static void Describe(engine::Type<StartRestartOverlapChecker>&);
+
+private:
+    bool FindsFault() const override;
+};
+
+class StartAboveLavaChecker final : public CourseChecker {
+public:
+    engine::Ref<engine::BoxCollider> lavaCollider;  // the play area, as seen from above and unturned
+
+    std::string ErrorMessage() const override { return "Spawn is outside the play area."; }
+    void OnStart() override {}  // the lava may not have its place yet
+    static void Describe(engine::Type<StartAboveLavaChecker>&);
+
+private:
+    bool FindsFault() const override;
+};
+
+class FinishTriggerOverlapChecker final : public CourseChecker {
+public:
+    void SetFinishTriggerCollider(engine::Collider*);
+
+    std::string ErrorMessage() const override { return "Finish line is overlapping with a restart point."; }
+    static void Describe(engine::Type<FinishTriggerOverlapChecker>&);
+
+private:
+    bool FindsFault() const override;
+
+    engine::Ref<engine::Collider> collider;
+};
+
+}  // namespace game

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/colour.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+
+namespace engine {
+class Renderer;
+}
+
+// What a level's maker can say about the triggers of a course.
+namespace game {
+
+class CheckpointTrigger;
+class FinishTriggerOverlapChecker;
+class RestartTrigger;
+
+class FinishTriggerData final : public BaseInspectableData {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    std::string m_shape = "Cylinder";  // or "Cube", or "Sphere". With any other it notices nothing
+    float m_opacity = 1;
+    std::string m_markerPresetKey;
+
+    engine::Colour m_color = engine::Colour::White();
+    Ref<GameObjectPropertyOptions> m_markerPresets;
+    Ref<FinishTriggerOverlapChecker> m_overlapChecker;
+    Ref<engine::Collider> m_cylinderCollider, m_cubeCollider, m_sphereCollider;  // each on an object of its own
+    Ref<engine::Renderer> m_cylinderMesh, m_cubeMesh, m_sphereMesh;
+    Ref<engine::SceneObject> _currentMarker;  // a template field, so that a copy knows the one that came along
+
+    std::string DataGuid() const override { return "finish_trigger_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<FinishTriggerData>&);
+
+private:
+    void ApplyShape() const;
+    void PlaceMarker();
+
+    std::optional<std::string> _previousMarkerPresetKey;
+};
+
+class CheckpointTriggerData final : public BaseInspectableData {
+public:
+    engine::Ref<CheckpointTrigger> checkpointTrigger;
+
+    std::string DataGuid() const override { return "scene_checkpointTrigger_data"; }
+    static void Describe(engine::Type<CheckpointTriggerData>&);
+};
+
+class RestartTriggerData final : public BaseInspectableData {
+public:
+    std::string triggerBehaviour = "Nothing";  // the name or number of a RestartTriggerBehaviour
+    engine::Ref<RestartTrigger> restartTrigger;
+
+    std::string DataGuid() const override { return "scene_restartTrigger_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<RestartTriggerData>&);
+};
+
+// Tells of each collider of a chassis that enters the trigger on its object.
+class ScoreZoneData final : public BaseInspectableData {
+public:
+    static inline constinit engine::Event<int, float, engine::Transform&> Scored;  // points, score of the running combo, truck
+
+    std::string m_pointsKey = "100";
+
+    std::string DataGuid() const override { return "score_zone_data"; }
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnTriggerEnter(engine::Collider&) override;
+    static void Describe(engine::Type<ScoreZoneData>&);
+};
+
+}  // namespace game

@@ -1,0 +1,16 @@
+#include "game/levels/objects/gizmos.h"
+
+#include "engine/scene/transform.h"
+#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
+
+using namespace engine;
+
+namespace game {
+
+void DrawGuideBox(const Transform& space, Vec3 centre, Vec3 size, Colour colour) {
+    namespace Draw = VYRGames::RuntimeEditor::RuntimeGizmos::Draw;
+    Draw::color = colour;
+    Draw::Cube(space.PointToWorld(centre), size * space.WorldScale(), space.Forward(), space.Up());
+}
+
+}  // namespace game

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/levels/objects/zones/occupants.h"
+
+namespace engine {
+class Renderer;
+}
+
+namespace game {
+
+// Bodies inside the trigger on its object fall another way, or with another strength.
+class GravityZoneData final : public BaseInspectableData {
+public:
+    enum class GravityDirection { Down = 1, Up, Forward, Back, Left, Right };  // of the zone itself
+    static constexpr float Earth = 9.81f, MinStrength = 0, MaxStrength = 3;
+
+    GravityDirection m_direction = GravityDirection::Down;
+    float m_strength = 1;  // times that of the earth
+    engine::Ref<engine::Renderer> m_visual;
+
+    engine::Vec3 GravityAcceleration() const;
+
+    std::string DataGuid() const override { return "gravity_zone_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnTriggerEnter(engine::Collider&) override;
+    void OnTriggerExit(engine::Collider& other) override { _tracked.Leave(other); }
+    void OnPhysics() override;
+    static void Describe(engine::Type<GravityZoneData>&);
+
+private:
+    void OnEnableStateChanged(bool enabled) override;
+    void OnDrawGizmo() override;
+
+    Occupants<engine::Body> _tracked;
+};
+void Describe(engine::Type<GravityZoneData::GravityDirection>&);
+
+}  // namespace game

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <memory>
+
+namespace engine {
+class Body;
+}
+
+// What zones do to those inside. Each change lasts as long as its result is kept. Zones may overlap and be left in any order:
+// when the last one lets go, all is as it was before the first.
+namespace game {
+
+class Wheels;
+
+using ZoneHold = std::shared_ptr<void>;
+
+[[nodiscard]] ZoneHold WithoutGravity(engine::Body&);
+[[nodiscard]] ZoneHold WithDamping(engine::Body&, float drag, float spinDrag, int layer);  // the first hold decides
+[[nodiscard]] ZoneHold WithGrip(Wheels&, float factor);                                    // factors multiply
+[[nodiscard]] ZoneHold WithLoopAssist(Wheels&, float strength);                            // the last hold decides
+
+}  // namespace game

@@ -1,0 +1,92 @@
+#include "game/levels/objects/zones/wheel_zones.h"
+
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheels.h"
+#include "game/levels/objects/data_component.h"
+#include "game/levels/objects/zones/holds.h"
+
+namespace game {
+
+static Wheels* TryGetWheels(const Collider& collider) {
+    const CarController* const truck = TruckOf(collider);
+    return truck ? truck->wheels.Get() : nullptr;
+}
+
+// ---- Grip
+
+void GripZoneData::OnTriggerEnter(Collider& other) {
+    Wheels* const wheels = Enabled() ? TryGetWheels(other) : nullptr;
+    if (!wheels) return;
+    if (auto* arrived = _trucks.Enter(*wheels, other)) arrived->hold = WithGrip(*wheels, m_grip);
+}
+
+void GripZoneData::OnEnableStateChanged(bool enabled) {
+    if (!enabled) _trucks.Clear();
+}
+
+void GripZoneData::ApplyPropertyChanges() {
+    constexpr Colour SlipperyColor{0.3f, 0.7f, 1}, NeutralColor{0.8f, 0.8f, 0.8f}, GrippyColor{1, 0.45f, 0.2f};
+    static const Property _Color{"_Color"};
+    const Colour tint = m_grip < 1 ? Lerp(SlipperyColor, NeutralColor, (m_grip - MinGrip) / (1 - MinGrip))
+                                   : Lerp(NeutralColor, GrippyColor, m_grip - 1);
+    if (m_visual) MaterialPropertyBlockPool::Get(m_visual.Get())->Set(_Color, tint.WithAlpha(0.4f));
+}
+
+void GripZoneData::CreateControlsUI(SceneObject& parent) { RangeProperty(*this, "Grip", "m_grip", MinGrip, MaxGrip, parent); }
+
+void GripZoneData::Describe(Type<GripZoneData>& t) {
+    t.Name("GripZoneData").Base<BaseInspectableData>();
+    t.Field("m_grip", &GripZoneData::m_grip).With(Saveable{"grip"});
+    t.Field("m_visual", &GripZoneData::m_visual);
+}
+
+// ---- Loops
+
+void LoopAssistZone::OnTriggerEnter(Collider& other) {
+    Wheels* const wheels = Enabled() ? TryGetWheels(other) : nullptr;
+    if (!wheels) return;
+    if (auto* arrived = _trucks.Enter(*wheels, other)) arrived->hold = WithLoopAssist(*wheels, Strength);
+}
+
+void LoopAssistZone::Describe(Type<LoopAssistZone>& t) {
+    t.Name("LoopAssistZone").Base<Behaviour>();
+    t.Field("m_strength", &LoopAssistZone::Strength);
+}
+
+void LoopAssistZoneData::ApplyPropertyChanges() {
+    if (m_zone) m_zone->Strength = m_strength;
+}
+
+void LoopAssistZoneData::CreateControlsUI(SceneObject& parent) {
+    RangeProperty(*this, "Strength", "m_strength", MinStrength, MaxStrength, parent);
+}
+
+void LoopAssistZoneData::Describe(Type<LoopAssistZoneData>& t) {
+    t.Name("LoopAssistZoneData").Base<BaseInspectableData>();
+    t.Field("m_strength", &LoopAssistZoneData::m_strength).With(Saveable{"strength"});
+    t.Field("m_zone", &LoopAssistZoneData::m_zone);
+}
+
+Vec3 LoopSpline::EvaluatePosition(float t) const {
+    if (controlPoints.empty()) return GetTransform().Position();
+    const std::size_t i = std::size_t(std::max(TruncateToInt(t), 0));
+    if (i + 1 >= controlPoints.size()) return controlPoints.back()->Position();
+    return Lerp(controlPoints[i]->Position(), controlPoints[i + 1]->Position(), t - float(i));
+}
+
+float LoopSpline::GetNearestPoint(Vec3 position, int samplesPerSegment) const {
+    if (samplesPerSegment < 1) return 0;
+    float best = 0, least = kInfinity;
+    for (int sample = 0; sample <= (int(controlPoints.size()) - 1) * samplesPerSegment; sample++) {
+        const float t = float(sample) / float(samplesPerSegment), distance = Distance(EvaluatePosition(t), position);
+        if (distance < least) least = distance, best = t;
+    }
+    return best;
+}
+
+void LoopSpline::Describe(Type<LoopSpline>& t) {
+    t.Name("LoopSpline").Base<Behaviour>();
+    t.Field("controlPoints", &LoopSpline::controlPoints);
+}
+
+}  // namespace game
