@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/RuntimeEditor/package_runtime_editor/entities/entity_poses.h"
+#include "game/RuntimeEditor/package_runtime_editor/saving/scene_edit_data.h"
 #include "game/levels/objects/after_run.h"
 #include "game/levels/objects/course/triggers.h"
 #include "game/levels/objects/zones/occupants.h"

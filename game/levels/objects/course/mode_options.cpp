@@ -24,8 +24,8 @@ void ModeOptions::Describe(Type<ModeOptions>& t) { t.Name("ModeOptions").Base<Ba
 
 void DragraceModeOptions::OnAwake() {
     OnEnabledProperty = true;
-    LeftSideOptionsToggle = Preferences::GetInt("LeftSideLane") == 1;
-    RightSideOptionsToggle = Preferences::GetInt("RightSideLane") == 1;
+    LeftSideOptionsToggle = Preferences::Int("LeftSideLane") == 1;
+    RightSideOptionsToggle = Preferences::Int("RightSideLane") == 1;
 }
 
 void DragraceModeOptions::Choose(bool& lane, bool& other, bool chosen) {
@@ -42,8 +42,8 @@ Task<> DragraceModeOptions::RefreshUI() {
 
 void DragraceModeOptions::ApplyPropertyChanges() {
     if (!OnEnabledProperty) return;
-    Preferences::SetInt("RightSideLane", RightSideOptionsToggle);
-    Preferences::SetInt("LeftSideLane", LeftSideOptionsToggle);
+    Preferences::Set("RightSideLane", int(RightSideOptionsToggle));
+    Preferences::Set("LeftSideLane", int(LeftSideOptionsToggle));
     Preferences::Save();
 }
 
@@ -73,12 +73,12 @@ void DragraceModeOptions::Describe(Type<DragraceModeOptions>& t) {
 
 void FreeroamModeOptions::OnAwake() {
     OnEnabledProperty = true;
-    m_wheelOptionsToggle = Preferences::GetInt("WheelDamageEnabled") == 1;
+    m_wheelOptionsToggle = Preferences::Int("WheelDamageEnabled") == 1;
 }
 
 void FreeroamModeOptions::ApplyPropertyChanges() {
     if (!OnEnabledProperty) return;
-    Preferences::SetInt("WheelDamageEnabled", m_wheelOptionsToggle);
+    Preferences::Set("WheelDamageEnabled", int(m_wheelOptionsToggle));
     Preferences::Save();
 }
 
@@ -102,11 +102,11 @@ void FreeroamModeOptions::Describe(Type<FreeroamModeOptions>& t) {
 // ---- Mechanical failures
 
 void MechanicalFailuresModeOptions::OnAwake() {
-    m_mechanicalFailures = MechanicalFailures::Enabled(FailureScope::SinglePlayer);
+    m_mechanicalFailures = MechanicalFailures::Enabled(MechanicalFailureScope::SinglePlayer);
 }
 
 void MechanicalFailuresModeOptions::ApplyPropertyChanges() {
-    MechanicalFailures::SetEnabled(FailureScope::SinglePlayer, m_mechanicalFailures);
+    MechanicalFailures::SetEnabled(MechanicalFailureScope::SinglePlayer, m_mechanicalFailures);
 }
 
 void MechanicalFailuresModeOptions::CreateControlsUI(SceneObject& parent) {

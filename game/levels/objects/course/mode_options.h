@@ -17,7 +17,8 @@ struct ModeOptionsData {
     template <class T> void SetProperty(std::string key, T value) { properties[std::move(key)] = engine::Value(value); }
     template <class T> T GetProperty(std::string_view key, T otherwise) const {  // also for a value of another type
         const auto found = properties.find(key);
-        return found != properties.end() && found->second.template Is<T>() ? found->second.template As<T>() : otherwise;
+        const T* const value = found == properties.end() ? nullptr : found->second.template As<T>();
+        return value ? *value : otherwise;
     }
 };
 

@@ -1,0 +1,115 @@
+#include "game/levels/objects/breaking/prop_data.h"
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/physics/body.h"
+#include "game/RuntimeEditor/package_runtime_editor/dynamic_prop_resetter.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/levels/objects/data_component.h"
+
+namespace game {
+
+// ---- Physics
+
+void PhysicsData::ApplyPropertyChanges() {
+    const auto skip = [this](std::string_view what) {
+        Log::Warning(fmt::format("[LEVELEDITOR] PhysicsData of GameObject '{}' has {}. Skipped applying property changes.",
+                                 Name(), what));
+    };
+    if (bodies.empty()) return skip("no bodies");
+    for (std::size_t i = 0; i < bodies.size(); i++) {
+        Body* const body = bodies[i].Get();
+        if (!body) {
+            skip(fmt::format("a missing body @ index {}", i));
+            continue;
+        }
+        body->SetKinematic(!m_enabled || IsLoadInProgress());  // or it would fall before its ground is there
+        if (!m_enabled) return;
+        body->SetMass(m_mass);
+        body->SetDrag(m_drag);
+        body->SetSpinDrag(m_angularDrag);
+    }
+}
+
+static Task<> ApplyWhen(Ref<PhysicsData> data, bool (*busy)()) {
+    while (busy()) co_await NextFrame();
+    if (data) data->ApplyPropertyChanges();
+}
+
+// Data that is loaded into a prop which is enabled already, as by an undo, is followed by no other apply.
+void PhysicsData::OnDataLoadCompleted(bool wasDataLoaded) {
+    if (wasDataLoaded && m_enabled) ApplyWhen(this, &IsLoadInProgress).Forget();
+}
+
+void PhysicsData::CreateControlsUI(SceneObject& parent) {
+    ToggleProperty(*this, "Physics", "m_enabled", parent);
+    RangeProperty(*this, "Mass", "m_mass", 5, 15000, parent);
+    RangeProperty(*this, "Drag", "m_drag", 0.01f, 5, parent);
+    RangeProperty(*this, "Angular Drag", "m_angularDrag", 0, 1, parent);
+}
+
+void PhysicsData::Describe(Type<PhysicsData>& t) {
+    t.Name("PhysicsData").Base<BaseInspectableData>();
+    t.Field("m_enabled", &PhysicsData::m_enabled).With(Saveable{"physics_enabled"});
+    t.Field("m_mass", &PhysicsData::m_mass).With(Saveable{"physics_mass"});
+    t.Field("m_drag", &PhysicsData::m_drag).With(Saveable{"physics_drag"});
+    t.Field("m_angularDrag", &PhysicsData::m_angularDrag).With(Saveable{"physics_angular_drag"});
+    t.Field("m_entityGuid", &PhysicsData::m_entityGuid);
+    t.Field("bodies", &PhysicsData::bodies);
+}
+
+// ---- Loose parts
+
+void DestructibleCarData::ApplyPropertyChanges() {
+    for (DynamicPropResetter* part : GetAll<DynamicPropResetter>(Where::Below, Inactive::Include)) {
+        Body* const body = part->Get<Body>();
+        if (!body) continue;
+        part->SetEnabled(m_breakableParts);
+        part->NetworkControlled = !m_breakableParts;
+        if (m_breakableParts || body->Kinematic()) continue;
+        body->SetKinematic(true);
+        m_held.emplace_back(body);
+    }
+    if (!m_breakableParts) return;
+    for (const Ref<Body>& body : std::exchange(m_held, {}))
+        if (body) body->SetKinematic(false);
+}
+
+void DestructibleCarData::CreateControlsUI(SceneObject& parent) {
+    ToggleProperty(*this, "Breakable Parts", "m_breakableParts", parent);
+}
+
+void DestructibleCarData::Describe(Type<DestructibleCarData>& t) {
+    t.Name("DestructibleCarData").Base<BaseInspectableData>();
+    t.Field("m_breakableParts", &DestructibleCarData::m_breakableParts).With(Saveable{"breakable_parts"});
+}
+
+// ---- Dents
+
+void DamageTargetData::OnAwake() {
+    afterRun.Do([this] {
+        for (const Ref<DamageTarget>& target : targets)
+            if (target) target->RestoreTarget();
+    });
+}
+
+void DamageTargetData::ApplyPropertyChanges() {
+    for (const Ref<DamageTarget>& target : targets) {
+        if (!target) continue;
+        target->collideMultiplier = m_colliderMultiplier;
+        target->maxSingleForce = std::max(m_colliderMultiplier * 0.15f, 0.05f);
+    }
+}
+
+void DamageTargetData::CreateControlsUI(SceneObject& parent) {
+    RangeProperty(*this, "Deformation", "m_colliderMultiplier", 0, 10, parent);
+}
+
+void DamageTargetData::Describe(Type<DamageTargetData>& t) {
+    t.Name("DamageTargetData").Base<BaseInspectableData>();
+    t.Field("m_colliderMultiplier", &DamageTargetData::m_colliderMultiplier).With(Saveable{"collider_multiplier"});
+    t.Field("targets", &DamageTargetData::targets);
+}
+
+}  // namespace game

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <vector>
+
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/levels/objects/after_run.h"
+
+namespace engine {
+class Body;
+}
+
+// How a prop takes a hit.
+namespace game {
+
+class DamageTarget;
+
+// Whether it can be pushed about, and how easily.
+class PhysicsData final : public BaseInspectableData {
+public:
+    bool m_enabled = true;  // else its first body stands fast
+    float m_mass = 100, m_drag = 0.1f, m_angularDrag = 0.05f;
+    std::string m_entityGuid;
+    std::vector<engine::Ref<engine::Body>> bodies;
+
+    bool Multibody() const { return bodies.size() > 1; }
+
+    std::string DataGuid() const override { return "physics_data_" + m_entityGuid; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnDataLoadCompleted(bool wasDataLoaded) override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<PhysicsData>&);
+};
+
+// Whether the loose parts of a wreck come off.
+class DestructibleCarData final : public BaseInspectableData {
+public:
+    bool m_breakableParts = true;
+
+    std::string DataGuid() const override { return "destructible_car_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<DestructibleCarData>&);
+
+private:
+    std::vector<engine::Ref<engine::Body>> m_held;  // that were free before
+};
+
+// How easily it dents. The dents go with the run.
+class DamageTargetData final : public BaseInspectableData {
+public:
+    float m_colliderMultiplier = 1;
+    std::vector<engine::Ref<DamageTarget>> targets;
+
+    std::string DataGuid() const override { return "damage_target_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<DamageTargetData>&);
+
+private:
+    AfterEachRun afterRun;
+};
+
+}  // namespace game

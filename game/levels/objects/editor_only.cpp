@@ -1,0 +1,31 @@
+#include "game/levels/objects/editor_only.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
+
+using namespace engine;
+using namespace VYRGames::RuntimeEditor;
+
+namespace game {
+
+void EditorOnlyObject::OnAwake() { GetObject().SetActive(false); }
+
+void EditorOnlyRenderer::OnAwake() {
+    Apply();
+    RuntimeSceneEditor::OnRuntimeEditorOpened.Add(this, &EditorOnlyRenderer::Apply);
+    RuntimeSceneEditor::OnRuntimeEditorClosed.Add(this, &EditorOnlyRenderer::Hide);
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &EditorOnlyRenderer::ApplyOnStateChange);
+}
+
+void EditorOnlyRenderer::Apply() { Show(RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive()); }
+
+void EditorOnlyRenderer::Show(bool shown) const {
+    if (Renderer* renderer = Get<Renderer>()) renderer->SetEnabled(shown);
+}
+
+void EditorOnlyObject::Describe(Type<EditorOnlyObject>& t) { t.Name("EditorOnlyObject").Base<Behaviour>(); }
+void EditorOnlyRenderer::Describe(Type<EditorOnlyRenderer>& t) { t.Name("EditorOnlyRenderer").Base<Behaviour>(); }
+
+}  // namespace game

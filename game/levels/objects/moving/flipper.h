@@ -1,0 +1,83 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/curve.h"
+#include "game/levels/objects/after_run.h"
+#include "game/levels/objects/moving/previewed_data.h"
+#include "game/levels/objects/zones/occupants.h"
+
+namespace game {
+
+enum class CurveApplicationMode { Position, Rotation, Scale };
+void Describe(engine::Type<CurveApplicationMode>&);
+
+// Moves a part along a curve, and once in each cycle throws the bodies in the trigger on its object.
+class ObstacleFlipperController final : public engine::Behaviour {
+public:
+    using Vec3 = engine::Vec3;
+
+    engine::Ref<engine::Transform> flipperObject;
+    engine::Ref<engine::Collider> flipperCollider;  // is out of the way for a moment after each throw
+    CurveApplicationMode curveApplicationMode = CurveApplicationMode::Rotation;
+    engine::Curve animationCurve = engine::Curve::EaseInOut(0, 0, 1, 1);
+    float animationDuration = 1;  // seconds
+    Vec3 animationAxis{1, 0, 0};  // for places and scales only its signs count
+    float animationYScale = 90;   // degrees or metres at a value of 1
+    bool loopAnimation = true;
+    float impulseForce = 10;         // N s
+    Vec3 impulseDirection{0, 1, 0};  // in the world
+    float impulseTiming = 0;         // share of the cycle
+
+    float Clock() const { return _currentTime; }
+    void PoseAt(float clock);  // throws nobody. Nothing before it has started
+    void Reset();
+    void PreviewUpdate();  // by a frame of the unscaled clock
+
+    void OnStart() override;
+    void OnEnable() override { _collidingBodies.Clear(); }
+    void OnUpdate() override;
+    void OnTriggerEnter(engine::Collider&) override;
+    void OnTriggerExit(engine::Collider& other) override { _collidingBodies.Leave(other); }
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<ObstacleFlipperController>&);
+
+private:
+    struct Rest {
+        Vec3 position, scale;
+        engine::Quat rotation;
+    };
+
+    void CaptureRest();
+    float Share() const;
+    void Throw();
+    void SolidAgain();
+
+    std::optional<Rest> _rest;
+    float _currentTime = 0, _previousNormalizedTime = 0;
+    Occupants<engine::Body> _collidingBodies;
+    AfterEachRun afterRun;
+};
+
+}  // namespace game
+
+namespace VYRGames::RuntimeEditor {
+
+class ObstacleFlipperData final : public PreviewedData {
+public:
+    float m_flipForce = 20;  // thousands of N s
+    float m_interval = 2;    // seconds
+    engine::Ref<game::ObstacleFlipperController> m_flipper;
+
+    std::string DataGuid() const override { return "obstacle_flipper_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<ObstacleFlipperData>&);
+
+private:
+    void OnPreviewChanged(bool) override { m_flipper->Reset(); }
+    void StepPreview() override { m_flipper->PreviewUpdate(); }
+};
+
+}  // namespace VYRGames::RuntimeEditor
