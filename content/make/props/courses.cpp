@@ -223,4 +223,21 @@ void BuildBlades(const Node& line, Builder& b) {
     }
 }
 
+void BuildPane(const Node& line, Builder& b) {
+    const Vec2 size = line.At<Vec2>(0), cells = line.Get("cells", Vec2{6, 5});
+    const auto share = [uneven = line.Get("uneven", 0.f)](int at, float of, float chance) {
+        return (float(at) + (at > 0 && float(at) < of ? (chance - 0.5f) * uneven : 0)) / of;
+    };
+    const int columns = int(cells.x) + 1;
+    for (int y = 0; y <= int(cells.y); y++)
+        for (int x = 0; x < columns; x++) {
+            const Vec2 uv{share(x, cells.x, Dice(x, y, 1)), share(y, cells.y, Dice(x, y, 2))};
+            const uint32_t own = b.Corner({(uv.x - 0.5f) * size.x, uv.y * size.y, 0}, -Vec3::Forward(), uv);
+            const uint32_t below = own - uint32_t(columns);
+            if (x == 0 || y == 0) continue;
+            if (Dice(x, y, 3) < 0.5f) b.Quad(below - 1, own - 1, own, below);
+            else b.Quad(own - 1, own, below, below - 1);
+        }
+}
+
 }  // namespace game::make

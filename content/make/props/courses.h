@@ -26,4 +26,8 @@ void BuildRibbon(const Node&, Builder&);
 //     blades 8,8 count=1500 height=1
 void BuildBlades(const Node&, Builder&);
 
+// A sheet in x and y that stands on the ground, of uneven triangles: what glass breaks into, or a flag waves with.
+//     pane 6,4 cells=6,5 uneven=0.7
+void BuildPane(const Node&, Builder&);
+
 }  // namespace game::make

@@ -17,6 +17,7 @@ void BuildShape(const std::vector<Node>& lines, const Tints& tints, Builder& bui
         if (line.word == "mound") BuildMound(line, builder);
         else if (line.word == "ribbon") BuildRibbon(line, builder);
         else if (line.word == "blades") BuildBlades(line, builder);
+        else if (line.word == "pane") BuildPane(line, builder);
         else parts.push_back(line);
     }
     BuildParts(parts, builder, palette);

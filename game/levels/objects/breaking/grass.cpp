@@ -185,7 +185,7 @@ void GrassCutter::Describe(Type<GrassCutter>& t) {
     t.Field("_cutRadius", &GrassCutter::_cutRadius);
     t.Field("_cutHeight", &GrassCutter::_cutHeight);
     t.Field("_cutInterval", &GrassCutter::_cutInterval);
-    t.Field("_grassLayer", &GrassCutter::_grassLayer).With(IsLayerMask{});
+    t.Field("_grassLayer", &GrassCutter::_grassLayer);
 }
 
 }  // namespace game

@@ -72,7 +72,7 @@ class GrassCutter final : public engine::Behaviour {
 public:
     float _cutRadius = 0.8f, _cutHeight = 0.4f;
     float _cutInterval = 0.05f;  // seconds
-    engine::LayerMask _grassLayer{~0u};
+    uint32_t _grassLayer = ~0u;
 
     void OnAwake() override;
     void OnTriggerStay(engine::Collider&) override;

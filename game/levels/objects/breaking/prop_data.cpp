@@ -4,8 +4,9 @@
 
 #include "engine/core/log.h"
 #include "engine/physics/body.h"
-#include "game/RuntimeEditor/package_runtime_editor/dynamic_prop_resetter.h"
+#include "game/driving/breakables/breakable.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/soft_bodies/soft_crush_body.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {
@@ -30,16 +31,6 @@ void PhysicsData::ApplyPropertyChanges() {
         body->SetDrag(m_drag);
         body->SetSpinDrag(m_angularDrag);
     }
-}
-
-static Task<> ApplyWhen(Ref<PhysicsData> data, bool (*busy)()) {
-    while (busy()) co_await NextFrame();
-    if (data) data->ApplyPropertyChanges();
-}
-
-// Data that is loaded into a prop which is enabled already, as by an undo, is followed by no other apply.
-void PhysicsData::OnDataLoadCompleted(bool wasDataLoaded) {
-    if (wasDataLoaded && m_enabled) ApplyWhen(this, &IsLoadInProgress).Forget();
 }
 
 void PhysicsData::CreateControlsUI(SceneObject& parent) {
@@ -67,13 +58,8 @@ void DestructibleCarData::ApplyPropertyChanges() {
         if (!body) continue;
         part->SetEnabled(m_breakableParts);
         part->NetworkControlled = !m_breakableParts;
-        if (m_breakableParts || body->Kinematic()) continue;
-        body->SetKinematic(true);
-        m_held.emplace_back(body);
+        if (!m_breakableParts) body->SetKinematic(true);
     }
-    if (!m_breakableParts) return;
-    for (const Ref<Body>& body : std::exchange(m_held, {}))
-        if (body) body->SetKinematic(false);
 }
 
 void DestructibleCarData::CreateControlsUI(SceneObject& parent) {
@@ -111,5 +97,16 @@ void DamageTargetData::Describe(Type<DamageTargetData>& t) {
     t.Field("m_colliderMultiplier", &DamageTargetData::m_colliderMultiplier).With(Saveable{"collider_multiplier"});
     t.Field("targets", &DamageTargetData::targets);
 }
+
+// ---- What else a run breaks
+
+void MendedAfterRun::OnAwake() {
+    afterRun.Do([this] {
+        if (auto* breakable = Get<Breakable>()) breakable->Reset();
+        if (auto* soft = Get<SoftCrushBody>()) soft->ResetCrush();
+    });
+}
+
+void MendedAfterRun::Describe(Type<MendedAfterRun>& t) { t.Name("MendedAfterRun").Base<Behaviour>(); }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/levels/objects/after_run.h"
 
@@ -15,19 +16,19 @@ namespace game {
 class DamageTarget;
 
 // Whether it can be pushed about, and how easily.
-class PhysicsData final : public BaseInspectableData {
+class PhysicsData final : public BaseInspectableData, public IPhysicsSwitch {
 public:
     bool m_enabled = true;  // else its first body stands fast
     float m_mass = 100, m_drag = 0.1f, m_angularDrag = 0.05f;
     std::string m_entityGuid;
     std::vector<engine::Ref<engine::Body>> bodies;
 
+    bool PhysicsEnabled() const override { return m_enabled; }
     bool Multibody() const { return bodies.size() > 1; }
 
     std::string DataGuid() const override { return "physics_data_" + m_entityGuid; }
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
-    void OnDataLoadCompleted(bool wasDataLoaded) override;
 
     static constexpr bool kOnePerObject = true;
     static void Describe(engine::Type<PhysicsData>&);
@@ -42,9 +43,6 @@ public:
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
     static void Describe(engine::Type<DestructibleCarData>&);
-
-private:
-    std::vector<engine::Ref<engine::Body>> m_held;  // that were free before
 };
 
 // How easily it dents. The dents go with the run.
@@ -60,6 +58,16 @@ public:
 
     static constexpr bool kOnePerObject = true;
     static void Describe(engine::Type<DamageTargetData>&);
+
+private:
+    AfterEachRun afterRun;
+};
+
+// Beside a Breakable or a SoftCrushBody, and after a DynamicPropResetter: what holds it must take hold where it is put back.
+class MendedAfterRun final : public engine::Behaviour {
+public:
+    void OnAwake() override;
+    static void Describe(engine::Type<MendedAfterRun>&);
 
 private:
     AfterEachRun afterRun;

@@ -13,15 +13,9 @@ using namespace engine;
 
 namespace game {
 
-void CourseChecker::Check() {
-    IsValid = !FindsFault();
-    if (IsValid) Deactivate();
-    else Activate();
-}
-
-void CourseChecker::Validate() {
-    Check();
-    SaveBlocker::Validate();
+void CourseChecker::OnStart() {
+    _isValid = !FindsFault();
+    if (!_isValid) Activate();
 }
 
 template <class Trigger> bool CourseChecker::Finds(const Volume& volume, bool below) const {
@@ -52,14 +46,14 @@ bool StartAboveLavaChecker::FindsFault() const {
 void FinishTriggerOverlapChecker::SetFinishTriggerCollider(Collider* finish) { collider = finish; }
 
 bool FinishTriggerOverlapChecker::FindsFault() const {
-    if (!collider) return !IsValid;
+    if (!collider) return !IsValid();
     const Bounds box = collider->WorldBounds();
     return Finds<RestartTrigger>(Volume::Ball(box.centre, Length(box.half)), false);
 }
 
 void CourseChecker::Describe(Type<CourseChecker>& t) {
     t.Name("CourseChecker").Base<SaveBlocker>();
-    t.Field("layerMask", &CourseChecker::layerMask).With(IsLayerMask{});
+    t.Field("layerMask", &CourseChecker::layerMask);
 }
 
 void StartFinishOverlapChecker::Describe(Type<StartFinishOverlapChecker>& t) {

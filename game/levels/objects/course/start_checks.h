@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/RuntimeEditor/package_runtime_editor/saving/save_blocker.h"
+#include "game/RuntimeEditor/Common/saving/save_blocker.h"
 
 namespace engine {
 class BoxCollider;
@@ -11,12 +11,12 @@ struct Volume;
 // they are asked to Validate.
 namespace game {
 
-class CourseChecker : public SaveBlocker {
+class CourseChecker : public KRB::RuntimeEditor::SaveBlocker {
 public:
-    engine::LayerMask layerMask{~0u};
+    uint32_t layerMask = ~0u;
 
-    void Validate() override;
-    void OnStart() override { Check(); }
+    void Validate() override { SetValid(!FindsFault()); }
+    void OnStart() override;  // tells nobody
     static void Describe(engine::Type<CourseChecker>&);
 
 protected:
@@ -25,7 +25,6 @@ protected:
 
 private:
     virtual bool FindsFault() const = 0;
-    void Check();
 };
 
 class StartFinishOverlapChecker final : public CourseChecker {

@@ -50,7 +50,7 @@ void PreviewedData::OnDrawGizmo() {
 }
 
 void PreviewedData::AddPreviewButtons(SceneObject& parent) {
-    const auto tint = [](InspectorButton& button) { button.SetTint(Colour32{253, 79, 30}); };
+    const auto tint = [](InspectorButton& button) { button.ChangeGraphicColor(Colour32{253, 79, 30}); };
     Button(*this, "StartPreview", LanguageKey("Preview", "Preview"), parent);
     Button(*this, "StopPreview", LanguageKey("Stop Preview", "Stop Preview"), parent, {.onGetButton = tint});
 }
