@@ -10,6 +10,7 @@
 
 #include <fmt/ranges.h>
 
+#include "content/make/paint/paint.h"
 #include "content/make/picture/canvas.h"
 #include "content/make/props/shape.h"
 #include "content/make/recipe.h"
@@ -30,14 +31,14 @@ std::string Written(const Node& line, std::initializer_list<std::string_view> wi
     std::string text = line.word;
     for (const std::string& value : line.plain) text += " " + Written(value);
     for (const auto& [name, value] : line.fields)
-        if (!std::ranges::contains(without, name)) text += " " + name + (value.starts_with("->") ? "" : "=") + Written(value);
+        if (std::ranges::count(without, name) == 0) text += " " + name + (value.starts_with("->") ? "" : "=") + Written(value);
     return text;
 }
 
 class PropMaker {
 public:
     PropMaker(const Node& recipe, std::string_view path)
-        : recipe_(recipe), path_(path), tints_{recipe.Get("tint", Colour::White()), recipe.Get("tint2", Colour::White())} {}
+        : recipe_(recipe), path_(path), tints_{ReadColour(recipe, "tint", Colour::White()), ReadColour(recipe, "tint2", Colour::White())} {}
 
     MadeFiles Make() && {
         const Place top{".", 1, SeenFrom(recipe_.Get("from", Vec2{35, 24}))};
@@ -109,7 +110,7 @@ private:
     }
 
     void Portray(const Node& line, const Place& place) {
-        const Colour standIn = line.Get("colour", tints_.first);
+        const Colour standIn = ReadColour(line, "colour", tints_.first);
         portrait_.place = place.inPicture;
         BuildShape(line.children, {standIn, tints_.second}, portrait_);
     }

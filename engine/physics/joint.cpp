@@ -20,11 +20,12 @@ bool Sound(const JointAxis& axis) {
 }
 
 // Members that are written in templates one by one.
-template <int index> JointAxis AxisOf(const Joint& joint) { return joint.State().axes[index]; }
-template <int index> void SetAxisOf(Joint& joint, JointAxis axis) {
+// Lambdas, since plain functions would be described as static.
+template <int index> constexpr auto AxisOf = [](const Joint& joint) -> JointAxis { return joint.State().axes[index]; };
+template <int index> constexpr auto SetAxisOf = [](Joint& joint, JointAxis axis) {
     if constexpr (index < 3) joint.SetAlong(Joint::Direction(index), axis);
     else joint.SetAbout(Joint::Direction(index - 3), axis);
-}
+};
 
 }  // namespace
 
@@ -184,12 +185,12 @@ void Joint::Describe(Type<Joint>& t) {
     t.Property("autoAnchor", &Joint::AutoAnchor, &Joint::SetAutoAnchor).Stored();
     t.Property("anchor", &Joint::Anchor, &Joint::SetAnchor).Stored();
     t.Property("connectedAnchor", &Joint::ConnectedAnchor, &Joint::SetConnectedAnchor).Stored();
-    t.Property("alongX", &AxisOf<0>, &SetAxisOf<0>).Stored();
-    t.Property("alongY", &AxisOf<1>, &SetAxisOf<1>).Stored();
-    t.Property("alongZ", &AxisOf<2>, &SetAxisOf<2>).Stored();
-    t.Property("aboutX", &AxisOf<3>, &SetAxisOf<3>).Stored();
-    t.Property("aboutY", &AxisOf<4>, &SetAxisOf<4>).Stored();
-    t.Property("aboutZ", &AxisOf<5>, &SetAxisOf<5>).Stored();
+    t.Property("alongX", AxisOf<0>, SetAxisOf<0>).Stored();
+    t.Property("alongY", AxisOf<1>, SetAxisOf<1>).Stored();
+    t.Property("alongZ", AxisOf<2>, SetAxisOf<2>).Stored();
+    t.Property("aboutX", AxisOf<3>, SetAxisOf<3>).Stored();
+    t.Property("aboutY", AxisOf<4>, SetAxisOf<4>).Stored();
+    t.Property("aboutZ", AxisOf<5>, SetAxisOf<5>).Stored();
     t.Property("enableCollision", &Joint::BodiesTouch, &Joint::SetBodiesTouch).Stored();
     t.Property("massScale", &Joint::MassScale, &Joint::SetMassScale).Stored();
     t.Property("connectedMassScale", &Joint::ConnectedMassScale, &Joint::SetConnectedMassScale).Stored();

@@ -1,5 +1,6 @@
 #include "content/make/props/shape.h"
 
+#include "content/make/paint/paint.h"
 #include "content/make/parts/palette.h"
 #include "content/make/props/courses.h"
 
@@ -12,7 +13,7 @@ void BuildShape(const std::vector<Node>& lines, const Tints& tints, Builder& bui
 
     std::vector<Node> parts;
     for (const Node& line : lines) {
-        builder.colour = line.Get("colour", line.word == "mound" ? Colour{0.56f, 0.41f, 0.28f} : Colour{0.55f, 0.56f, 0.6f});
+        builder.colour = ReadColour(line, "colour", line.word == "mound" ? Colour{0.56f, 0.41f, 0.28f} : Colour{0.55f, 0.56f, 0.6f});
         builder.colour.a = 0.1f;
         if (line.word == "mound") BuildMound(line, builder);
         else if (line.word == "ribbon") BuildRibbon(line, builder);

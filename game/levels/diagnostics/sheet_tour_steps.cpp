@@ -18,6 +18,10 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "engine/assets/assets.h"
+#include "engine/render/particles.h"
+#include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/markers.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/diagnostics/player_truck.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -137,6 +141,32 @@ Task<> Arenas(Words words) {
     photographer.Finish(words[0], "arenas");
 }
 
+// sheet props FOLDER NAME...: those of the editor's catalogue, in the scene that is loaded
+Task<> Props(Words words) {
+    auto entries = Assets::Load<VYRGames::RuntimeEditor::Props::SpawnableAssetCollection>("Props/Catalog")->m_list;
+    std::erase_if(entries, [&](const auto& entry) { return !IsAskedFor(entry->m_asset.TemplatePath(), words); });
+    Photographer& photographer = Photographer::Create(int(entries.size()));
+    for (const auto& entry : entries) {
+        SceneObject& prop = Assets::Instantiate(entry->m_asset.TemplatePath());
+        if (const auto* pivot = prop.Get<VYRGames::RuntimeEditor::ICustomPivot>())
+            prop.GetTransform().SetPosition(-pivot->GetWorldOffset());
+        Bounds box{{}, Vec3::One() * 0.5f};
+        for (MeshRenderer* renderer : prop.GetAll<MeshRenderer>(Where::Below)) {
+            renderer->SetEnabled(true);  // as in the editor
+            box.Include(renderer->WorldBounds());
+        }
+        if (prop.Get<ParticleSystem>(Where::Below) || entry->Category() == "lights") {
+            box.Include(Vec3{0, 7, 0});
+            co_await GameSeconds(0.8);
+        }
+        photographer.caption = entry->DisplayName();
+        const Vec3 from = box.centre + Normalise(Vec3{0.62f, 0.42f, -0.8f}) * Length(box.half) * 3.2f;
+        co_await photographer.Take("above", from, box.centre, 30);
+        DestroyNow(&prop);
+    }
+    photographer.Finish(words[0], "props");
+}
+
 // draw best: as a graphics card would, also where there is none
 Task<> DrawBest(Words) {
     Graphics::Limit(Graphics::Settings() = {.samples = 4});
@@ -202,7 +232,7 @@ Task<> ReportPicture(Words) {
                           Heaviest()));
 }
 
-const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, best{"draw best", &DrawBest},
+const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, props{"sheet props", &Props}, best{"draw best", &DrawBest},
     photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
+#include "engine/scene/mesh.h"
 #include "game/levels/objects/after_run.h"
 #include "game/rendering/heights/mesh_triangle_lookup.h"
 

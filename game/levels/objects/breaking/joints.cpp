@@ -3,6 +3,7 @@
 #include "engine/core/wait.h"
 #include "engine/physics/contact.h"
 #include "engine/physics/joint.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/tell.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"

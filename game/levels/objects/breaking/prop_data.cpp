@@ -73,13 +73,6 @@ void DestructibleCarData::Describe(Type<DestructibleCarData>& t) {
 
 // ---- Dents
 
-void DamageTargetData::OnAwake() {
-    afterRun.Do([this] {
-        for (const Ref<DamageTarget>& target : targets)
-            if (target) target->RestoreTarget();
-    });
-}
-
 void DamageTargetData::ApplyPropertyChanges() {
     for (const Ref<DamageTarget>& target : targets) {
         if (!target) continue;

@@ -45,7 +45,7 @@ public:
     static void Describe(engine::Type<DestructibleCarData>&);
 };
 
-// How easily it dents. The dents go with the run.
+// How easily it dents.
 class DamageTargetData final : public BaseInspectableData {
 public:
     float m_colliderMultiplier = 1;
@@ -54,13 +54,9 @@ public:
     std::string DataGuid() const override { return "damage_target_data"; }
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
-    void OnAwake() override;
 
     static constexpr bool kOnePerObject = true;
     static void Describe(engine::Type<DamageTargetData>&);
-
-private:
-    AfterEachRun afterRun;
 };
 
 // Beside a Breakable or a SoftCrushBody, and after a DynamicPropResetter: what holds it must take hold where it is put back.

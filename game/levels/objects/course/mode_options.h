@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 
+#include "engine/core/task.h"
 #include "engine/types/value.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "engine/core/task.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection_set.h"
 #include "game/framework/ui/binding/observable_value.h"
 
 namespace VYRGames::RuntimeEditor {
+
+using namespace Inspector;
 
 // Something that can move while game time stands still.
 class IPreviewable {

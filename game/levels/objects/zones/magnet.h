@@ -5,6 +5,8 @@
 
 namespace VYRGames::RuntimeEditor {
 
+using namespace Inspector;
+
 enum class MagnetMode { Attract = 1, Repel, DirectionalFlow };
 void Describe(engine::Type<MagnetMode>&);
 

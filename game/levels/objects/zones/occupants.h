@@ -26,7 +26,7 @@ public:
     Occupant* Enter(T& who, engine::Collider& by) {
         const auto known = std::ranges::find(all_, engine::Ref<T>(&who), &Occupant::who);
         if (known == all_.end()) return &all_.emplace_back(Occupant{&who, {&by}});
-        if (!std::ranges::contains(known->colliders, engine::Ref(&by))) known->colliders.emplace_back(&by);
+        if (std::ranges::count(known->colliders, engine::Ref(&by)) == 0) known->colliders.emplace_back(&by);
         return nullptr;
     }
 

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/physics/body.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "tests/game/driving/truck_fixture.h"
+
+namespace game {
+
+// The editor's props, and trucks to drive into them.
+class PropsTest : public TruckTest {
+protected:
+    static engine::SceneObject& Put(const std::string& prop, engine::Vec3 at = {}, float heading = 0) {
+        const auto* original = engine::Assets::Load<engine::SceneObject>("Props/" + prop);
+        if (!original) throw engine::ArgumentError("There is no prop " + prop);
+        return engine::Instantiate(*original, at, engine::Quat::Euler({0, heading, 0}));
+    }
+    template <class T> static T& Put(const std::string& prop, engine::Vec3 at = {}) {
+        return *Put(prop, at).Get<T>(engine::Where::Below);
+    }
+
+    static void BeginRun() {  // loose props stand fast until then
+        Frame(), Frame();
+        VYRGames::RuntimeEditor::DynamicPropResetter::InvokeResetAll(true);
+        Run(0.1);
+    }
+    static void EndRun() {
+        VYRGames::RuntimeEditor::RuntimeEditorPlayMode::OnStateChanged.Raise(false);
+        Frame();
+    }
+
+    // Straight ahead at full throttle, until it has come so far north. False: it has not in that time.
+    template <class F = void (*)()> static bool DriveTo(CarController& truck, float north, double seconds = 10, F eachFrame = [] {}) {
+        truck.inputController->throttle = 1;
+        for (int frame = 0; frame < seconds * 60 && truck.GetTransform().Position().z < north; frame++) Frame(), eachFrame();
+        return truck.GetTransform().Position().z >= north;
+    }
+};
+
+}  // namespace game
