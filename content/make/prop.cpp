@@ -31,14 +31,17 @@ std::string Written(const Node& line, std::initializer_list<std::string_view> wi
     std::string text = line.word;
     for (const std::string& value : line.plain) text += " " + Written(value);
     for (const auto& [name, value] : line.fields)
-        if (std::ranges::count(without, name) == 0) text += " " + name + (value.starts_with("->") ? "" : "=") + Written(value);
+        if (std::ranges::count(without, name) == 0)
+            text += " " + name + (value.starts_with("->") ? "" : "=") + Written(value);
     return text;
 }
 
 class PropMaker {
 public:
     PropMaker(const Node& recipe, std::string_view path)
-        : recipe_(recipe), path_(path), tints_{ReadColour(recipe, "tint", Colour::White()), ReadColour(recipe, "tint2", Colour::White())} {}
+        : recipe_(recipe),
+          path_(path),
+          tints_{ReadColour(recipe, "tint", Colour::White()), ReadColour(recipe, "tint2", Colour::White())} {}
 
     MadeFiles Make() && {
         const Place top{".", 1, SeenFrom(recipe_.Get("from", Vec2{35, 24}))};
@@ -81,9 +84,11 @@ private:
             for (int i = 0; i < row - j * line.Get("fewer", 0); i++, number++) {
                 Node copy{.word = line.word, .plain = line.plain, .fields = line.fields, .children = {}, .path = line.path};
                 if (row * rows > 1) copy.plain[0] += "_" + std::to_string(number);
-                const Vec3 at = line.Get("at", Vec3{}) + line.Get("step", Vec3{}) * float(i) + line.Get("rise", Vec3{}) * float(j);
+                const Vec3 at =
+                    line.Get("at", Vec3{}) + line.Get("step", Vec3{}) * float(i) + line.Get("rise", Vec3{}) * float(j);
                 Write(parent.level, Written(copy, {"at", "row", "step", "rows", "rise", "fewer"}) + " at=" + Text(at));
-                const Mat4 pose = Mat4::Pose(at, engine::Quat::Euler(line.Get("turn", Vec3{})), line.Get("size", Vec3::One()));
+                const Mat4 pose =
+                    Mat4::Pose(at, engine::Quat::Euler(line.Get("turn", Vec3{})), line.Get("size", Vec3::One()));
                 const std::string path = (parent.path == "." ? "" : parent.path + "/") + copy.plain[0];
                 WriteLines(line.children, {path, parent.level + 1, parent.inPicture * pose});
             }
@@ -118,26 +123,28 @@ private:
     void WriteLoose(const Node& line, const Place& place) {
         const bool whole = place.path == ".";
         const float mass = line.Get("mass", 50.f), drag = line.Get("drag", 0.1f), spinDrag = line.Get("spinDrag", 0.4f);
-        Write(place.level, fmt::format("Body mass={} linearDamping={} angularDamping={} interpolation=true", mass, drag, spinDrag));
+        Write(place.level,
+              fmt::format("Body mass={} linearDamping={} angularDamping={} interpolation=true", mass, drag, spinDrag));
         Write(place.level, fmt::format("DynamicPropResetter m_isPropRoot={}", whole));
         Write(place.level, fmt::format("BumpSound Clip=Sounds/Hits/{}_2 BumpMinSize=2 BumpMinVolume=0.1 BumpMaxSize=14 "
                                        "BumpMaxVolume={} PitchSpread=0.15",
                                        line.Get<std::string>("sound", "wood"), whole ? 0.9f : 0.4f));
         Write(place.level, fmt::format("TrickCollision trickMultiplier={}", whole ? 0.1f : 0.02f));
         if (whole)
-            Write(1, fmt::format("PhysicsData m_entityGuid={} m_mass={} m_drag={} m_angularDrag={} bodies=[.]", LastName(path_),
-                                 mass, drag, spinDrag));
+            Write(1, fmt::format("PhysicsData m_entityGuid={} m_mass={} m_drag={} m_angularDrag={} bodies=[.]",
+                                 LastName(path_), mass, drag, spinDrag));
     }
 
     void WriteJump(const Node& line) {
         const std::string paint = line.Get<std::string>("paint", "#d8321a,#f0f0ea");
         const std::size_t comma = paint.find(',');
-        Write(1, fmt::format("JumpData m_targetRenderer=. m_mainTextureKey={} m_jumpTextureKey={} m_color1={} m_color2={} m_line={} "
-                             "m_colorLine=#f0f0ea m_jumpTilingValue={} m_StyleOptions=Props/Options/JumpStyles "
-                             "m_GroundTextures=Props/Options/Grounds m_PatternTextures=Props/Options/Patterns",
-                             line.Get<std::string>("ground", "OutsideTrackB"), line.Get<std::string>("pattern", "none"),
-                             paint.substr(0, comma), paint.substr(comma + 1), line.Get("line", true),
-                             line.Get<std::string>("tiling", "1,1")));
+        Write(1, fmt::format(
+                     "JumpData m_targetRenderer=. m_mainTextureKey={} m_jumpTextureKey={} m_color1={} m_color2={} m_line={} "
+                     "m_colorLine=#f0f0ea m_jumpTilingValue={} m_StyleOptions=Props/Options/JumpStyles "
+                     "m_GroundTextures=Props/Options/Grounds m_PatternTextures=Props/Options/Patterns",
+                     line.Get<std::string>("ground", "OutsideTrackB"), line.Get<std::string>("pattern", "none"),
+                     paint.substr(0, comma), paint.substr(comma + 1), line.Get("line", true),
+                     line.Get<std::string>("tiling", "1,1")));
     }
 
     void WriteTints() {
@@ -173,7 +180,8 @@ private:
     Builder portrait_;
 };
 
-const engine::Maker prop{".prop", 1, [](const Node& recipe, std::string_view path) { return PropMaker(recipe, path).Make(); }};
+const engine::Maker prop{".prop", 1,
+                         [](const Node& recipe, std::string_view path) { return PropMaker(recipe, path).Make(); }};
 
 }  // namespace
 }  // namespace game::make

@@ -96,8 +96,8 @@ private:
 }  // namespace
 
 engine::Mat4 SeenFrom(Vec2 from) {
-    return engine::Mat4::Pose(
-        {}, engine::Quat::AngleAxis(-from.y, Vec3::Right()) * engine::Quat::AngleAxis(from.x, Vec3::Up()));
+    return engine::Mat4::Pose({},
+                              engine::Quat::AngleAxis(-from.y, Vec3::Right()) * engine::Quat::AngleAxis(from.x, Vec3::Up()));
 }
 
 void PaintPortrait(const engine::MeshData& mesh, float margin, Canvas& canvas) { Painter(canvas, mesh).Paint(margin); }

@@ -75,8 +75,12 @@ std::vector<Vec2> TraceOutline(const Node& line) {
 std::vector<Sheet::Point> RowAcross(Vec2 at, float halfWidth, float bank, float along) {
     const float flank = std::max(at.y, 0.f) * bank + 0.7f;
     // From the foot to the middle: metres beyond the edge of the top, and height.
-    const Vec2 side[] = {{flank + 0.5f, kBuried},        {flank * 0.8f, at.y * 0.12f}, {flank * 0.45f, at.y * 0.55f},
-                         {0.3f, at.y * 0.93f},           {-0.15f, at.y},               {-0.6f, at.y}};
+    const Vec2 side[] = {{flank + 0.5f, kBuried},
+                         {flank * 0.8f, at.y * 0.12f},
+                         {flank * 0.45f, at.y * 0.55f},
+                         {0.3f, at.y * 0.93f},
+                         {-0.15f, at.y},
+                         {-0.6f, at.y}};
     std::vector<Sheet::Point> row;
     const auto add = [&](float sign, Vec2 p) {
         const float rough = std::clamp(p.x, 0.f, 1.4f) * (Bumps(Vec3{at.x * 0.45f, p.y * 0.8f, sign * 7}, 2) - 0.5f);

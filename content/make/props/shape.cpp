@@ -13,7 +13,8 @@ void BuildShape(const std::vector<Node>& lines, const Tints& tints, Builder& bui
 
     std::vector<Node> parts;
     for (const Node& line : lines) {
-        builder.colour = ReadColour(line, "colour", line.word == "mound" ? Colour{0.56f, 0.41f, 0.28f} : Colour{0.55f, 0.56f, 0.6f});
+        builder.colour =
+            ReadColour(line, "colour", line.word == "mound" ? Colour{0.56f, 0.41f, 0.28f} : Colour{0.55f, 0.56f, 0.6f});
         builder.colour.a = 0.1f;
         if (line.word == "mound") BuildMound(line, builder);
         else if (line.word == "ribbon") BuildRibbon(line, builder);
@@ -34,7 +35,8 @@ Builder::Made MakeShape(const std::vector<Node>& lines) {
     Builder::Made made = with({});
     const std::vector<engine::Colour32> marked = with({{0, 1, 1}, {1, 0, 1}}).mesh.colours;
     for (std::size_t i = 0; i < marked.size(); i++)
-        made.mesh.uv2.push_back({float(marked[i].r != made.mesh.colours[i].r), float(marked[i].g != made.mesh.colours[i].g)});
+        made.mesh.uv2.push_back(
+            {float(marked[i].r != made.mesh.colours[i].r), float(marked[i].g != made.mesh.colours[i].g)});
     return made;
 }
 

@@ -5,12 +5,14 @@
 #include <map>
 #include <ranges>
 
+#include "engine/assets/assets.h"
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/tour.h"
 #include "engine/input/screen.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
+#include "engine/render/particles.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
@@ -18,8 +20,6 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
-#include "engine/assets/assets.h"
-#include "engine/render/particles.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/markers.h"
 #include "game/data/records/database_assets.h"
@@ -232,8 +232,8 @@ Task<> ReportPicture(Words) {
                           Heaviest()));
 }
 
-const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, props{"sheet props", &Props}, best{"draw best", &DrawBest},
-    photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
+const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, props{"sheet props", &Props},
+    best{"draw best", &DrawBest}, photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
 
 }  // namespace
 }  // namespace game

@@ -12,7 +12,8 @@ void AfterEachRun::Do(std::function<void()> putBack) {
     ended_ = RuntimeEditorPlayMode::OnStateChanged.Add([putBack](bool playing) {
         if (!playing) putBack();
     });
-    restarted_ = RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add([this, putBack] { waiting_ = AfterStep(putBack); });
+    restarted_ =
+        RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add([this, putBack] { waiting_ = AfterStep(putBack); });
 }
 
 Task<> AfterEachRun::AfterStep(std::function<void()> putBack) {

@@ -20,7 +20,8 @@ namespace game {
 using Glass = GlassFractureOnCollision;
 
 void Glass::OnAwake() {
-    static const Subscription contacts = Physics::ModifyContacts.Add(&GiveWay), fast = Physics::ModifyFastContacts.Add(&GiveWay);
+    static const Subscription contacts = Physics::ModifyContacts.Add(&GiveWay),
+                              fast = Physics::ModifyFastContacts.Add(&GiveWay);
     if (Collider* pane = Get<Collider>()) pane->SetModifiable(true);
     afterRun.Do([this] { OnRestore(); });
 
@@ -72,7 +73,8 @@ void Glass::Break(Vec3 origin, const Body* breaker) {
     const std::vector<std::vector<uint32_t>> cells = SortIntoCells(pane);
     for (std::size_t i = 0; i < cells.size(); i++)
         if (!cells[i].empty())
-            AddShard(int(i), PieceOf(pane, cells[i]), breaker).AddExplosion(0.5f, origin, std::max(pane.box.half.x, pane.box.half.y));
+            AddShard(int(i), PieceOf(pane, cells[i]), breaker)
+                .AddExplosion(0.5f, origin, std::max(pane.box.half.x, pane.box.half.y));
     if (destroyShardsAfterTime) Call(&Glass::DestroyShards, shardLifetime);
 }
 
@@ -152,7 +154,8 @@ void Glass::Describe(Type<Glass>& t) {
 // ---- Its look
 
 void GlassPaneData::ApplyPropertyChanges() {
-    static const Property _MainTex{"_MainTex"}, _Color{"_Color"}, _Glossiness{"_Glossiness"}, _Metallic{"_Metallic"}, _Dirt{"_Dirt"};
+    static const Property _MainTex{"_MainTex"}, _Color{"_Color"}, _Glossiness{"_Glossiness"}, _Metallic{"_Metallic"},
+        _Dirt{"_Dirt"};
     if (!CheckArgument(m_glassRenderer, "m_glassRenderer", this)) return;
     if (m_textures) {
         m_textures->ValidateKey(m_textureKey);

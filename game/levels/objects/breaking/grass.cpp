@@ -35,7 +35,8 @@ void Grass::OnAwake() {
 
     const MeshData& mesh = _whole->Data();
     for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
-        const Vec3 a = mesh.points[mesh.indices[i]], b = mesh.points[mesh.indices[i + 1]], c = mesh.points[mesh.indices[i + 2]];
+        const Vec3 a = mesh.points[mesh.indices[i]], b = mesh.points[mesh.indices[i + 1]],
+                   c = mesh.points[mesh.indices[i + 2]];
         const Vec3 centre = (a + b + c) / 3;
         _blades.push_back({centre, std::max({Distance(centre, a), Distance(centre, b), Distance(centre, c)})});
     }
@@ -80,7 +81,8 @@ void Grass::CutWithCapsule(Vec3 position, float radius, float height) {
 
 void Grass::Cut(Vec3 position, float radius) {
     const Vec3 local = GetTransform().PointToLocal(position);
-    CutAround(local, radius, [&](int triangle, const Blade&) { return IsTriangleInRadius(triangle, local, radius * radius); });
+    CutAround(local, radius,
+              [&](int triangle, const Blade&) { return IsTriangleInRadius(triangle, local, radius * radius); });
 }
 
 void Grass::Reset() {
@@ -135,8 +137,11 @@ void Grass::MakePiece(int triangle) const {
     Mesh& mesh = Mesh::Create("GrassTriangle", std::move(blade));
     piece.Add<MeshFilter>().SetSharedMesh(&mesh);
     const Renderer* const own = Get<Renderer>();
-    piece.Add<MeshRenderer>().SetSharedMaterial(_pieceMaterial ? _pieceMaterial.Get() : own ? own->SharedMaterial() : nullptr);
-    piece.Add<BoxCollider>().SetSize({std::max(2 * half.x, _pieceThickness), _pieceThickness, std::max(2 * half.y, _pieceThickness)});
+    piece.Add<MeshRenderer>().SetSharedMaterial(_pieceMaterial ? _pieceMaterial.Get()
+                                                : own          ? own->SharedMaterial()
+                                                               : nullptr);
+    piece.Add<BoxCollider>().SetSize(
+        {std::max(2 * half.x, _pieceThickness), _pieceThickness, std::max(2 * half.y, _pieceThickness)});
     auto& body = piece.Add<Body>();
     body.SetMass(_pieceMass);
     body.SetDrag(5);

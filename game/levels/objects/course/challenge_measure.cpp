@@ -35,7 +35,9 @@ void ChallengeMeasureData::OnTriggerExit(Collider& other) {
     if (m_membership.Leave(other)) m_stint = {};
 }
 
-bool ChallengeMeasureData::IsPlayerInside(const CarController* truck) const { return truck && m_membership.Contains(*truck); }
+bool ChallengeMeasureData::IsPlayerInside(const CarController* truck) const {
+    return truck && m_membership.Contains(*truck);
+}
 
 void ChallengeMeasureData::ResetMeasurement() {
     m_best = m_accumulated = 0;
@@ -52,9 +54,7 @@ void ChallengeMeasureData::Sample(const CarController& truck, ChallengeType type
         case JumpDistance: return MeasureJump(flies, onMap);
         case TopSpeed: return Reach(std::abs(truck.veloKmh));
         case LongestAirtime: return Time(flies);
-        case DistanceTravelled:
-            m_accumulated += Distance(std::exchange(m_stint.last, onMap).value_or(onMap), onMap);
-            return;
+        case DistanceTravelled: m_accumulated += Distance(std::exchange(m_stint.last, onMap).value_or(onMap), onMap); return;
         case LongestWheelie:
             return Time(senses && !senses->OnGroundFL && !senses->OnGroundFR && senses->OnGroundRL && senses->OnGroundRR);
         case HardestLanding:

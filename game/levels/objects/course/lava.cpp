@@ -19,7 +19,8 @@ void LavaTrigger::OnTriggerEnter(Collider& other) {
     if (!truck || other.AttachedBody()->Kinematic()) return;
     Body& body = *other.AttachedBody();
     if (auto* arrived = _stuck.Enter(body, other))
-        arrived->hold = WithDamping(body, truck->chassis == &body ? kChassisDrag : kAxleDrag, kSpinDrag, Layers::Index("Truck"));
+        arrived->hold =
+            WithDamping(body, truck->chassis == &body ? kChassisDrag : kAxleDrag, kSpinDrag, Layers::Index("Truck"));
 }
 
 void LavaTrigger::Describe(Type<LavaTrigger>& t) { t.Name("LavaTrigger").Base<RestartTrigger>(); }

@@ -35,7 +35,7 @@ void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     Body* const body = other.AttachedBody();
     if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());
 
-    if (CarController* truck = TruckOf(other)) {  // an axle brings its truck along
+    if (CarController* truck = TruckOf(other)) {        // an axle brings its truck along
         if (truck->respawnTime == Time::Now()) return;  // for another of its colliders, in this step
         truck->Respawn(target.Position(), target.Rotation(), false);
         if (m_resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();

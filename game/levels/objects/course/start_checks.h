@@ -29,7 +29,9 @@ private:
 
 class StartFinishOverlapChecker final : public CourseChecker {
 public:
-    std::string ErrorMessage() const override { return "Finish trigger is overlapping with start position. Unable to proceed."; }
+    std::string ErrorMessage() const override {
+        return "Finish trigger is overlapping with start position. Unable to proceed.";
+    }
     static void Describe(engine::Type<StartFinishOverlapChecker>&);
 
 private:

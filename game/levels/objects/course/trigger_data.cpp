@@ -104,7 +104,8 @@ void ScoreZoneData::OnTriggerEnter(Collider& other) {
     const Body* const body = other.AttachedBody();
     Transform& entered = body ? body->GetTransform() : other.GetTransform().Root();
     const CarController* const truck = entered.Get<CarController>(Where::Below);
-    if (truck && truck->trickController) Scored.Raise(WholeNumber(m_pointsKey), float(truck->trickController->Score), entered);
+    if (truck && truck->trickController)
+        Scored.Raise(WholeNumber(m_pointsKey), float(truck->trickController->Score), entered);
 }
 
 void ScoreZoneData::CreateControlsUI(SceneObject& parent) {

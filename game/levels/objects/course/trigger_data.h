@@ -66,7 +66,8 @@ public:
 // Tells of each collider of a chassis that enters the trigger on its object.
 class ScoreZoneData final : public BaseInspectableData {
 public:
-    static inline constinit engine::Event<int, float, engine::Transform&> Scored;  // points, score of the running combo, truck
+    static inline constinit engine::Event<int, float, engine::Transform&>
+        Scored;  // points, score of the running combo, truck
 
     std::string m_pointsKey = "100";
 

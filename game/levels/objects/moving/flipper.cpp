@@ -111,7 +111,9 @@ void ObstacleFlipperData::CreateControlsUI(SceneObject& parent) {
 }
 
 void ObstacleFlipperData::Describe(Type<ObstacleFlipperData>& t) {
-    t.Name("VYRGames.RuntimeEditor.ObstacleFlipperData").Base<PreviewedData>().With(InspectableGroupingAttribute{"Obstacle"});
+    t.Name("VYRGames.RuntimeEditor.ObstacleFlipperData")
+        .Base<PreviewedData>()
+        .With(InspectableGroupingAttribute{"Obstacle"});
     t.Field("m_flipForce", &ObstacleFlipperData::m_flipForce).With(Saveable{"flipForce"});
     t.Field("m_interval", &ObstacleFlipperData::m_interval).With(Saveable{"delay"});
     t.Field("m_flipper", &ObstacleFlipperData::m_flipper);

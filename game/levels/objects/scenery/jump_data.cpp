@@ -14,7 +14,8 @@ void JumpData::OnAwake() {
 
 void JumpData::ApplyPropertyChanges() {
     static const Property _MainTex{"_MainTex"}, _DetailTex{"_DetailTex"}, _DetailTex2{"_DetailTex2"};
-    if (!CheckArgument(m_targetRenderer, "m_targetRenderer", this) || !CheckArgument(m_GroundTextures, "m_GroundTextures", this) ||
+    if (!CheckArgument(m_targetRenderer, "m_targetRenderer", this) ||
+        !CheckArgument(m_GroundTextures, "m_GroundTextures", this) ||
         !CheckArgument(m_PatternTextures, "m_PatternTextures", this))
         return;
     const TexturePropertyOptions &grounds = *m_GroundTextures, &patterns = *m_PatternTextures;

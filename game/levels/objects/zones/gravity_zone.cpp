@@ -44,8 +44,8 @@ void GravityZoneData::OnEnableStateChanged(bool enabled) {
 
 void GravityZoneData::ApplyPropertyChanges() {
     static const Property _Color{"_Color"};
-    const Colour tint =
-        m_strength <= 1 ? Lerp(WeightlessColor, NormalColor, m_strength) : Lerp(NormalColor, HeavyColor, (m_strength - 1) / 2);
+    const Colour tint = m_strength <= 1 ? Lerp(WeightlessColor, NormalColor, m_strength)
+                                        : Lerp(NormalColor, HeavyColor, (m_strength - 1) / 2);
     if (m_visual) MaterialPropertyBlockPool::Get(m_visual.Get())->Set(_Color, tint.WithAlpha(0.35f));
 }
 

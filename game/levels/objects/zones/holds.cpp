@@ -70,7 +70,9 @@ struct Grip {
 
 ZoneHold WithoutGravity(Body& body) { return Shared<Weightless>(body); }
 
-ZoneHold WithDamping(Body& body, float drag, float spinDrag, int layer) { return Shared<Damped>(body, drag, spinDrag, layer); }
+ZoneHold WithDamping(Body& body, float drag, float spinDrag, int layer) {
+    return Shared<Damped>(body, drag, spinDrag, layer);
+}
 
 ZoneHold WithGrip(Wheels& wheels, float factor) {
     const std::shared_ptr<Grip> grip = Shared<Grip>(wheels);

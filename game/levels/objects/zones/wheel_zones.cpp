@@ -32,7 +32,9 @@ void GripZoneData::ApplyPropertyChanges() {
     if (m_visual) MaterialPropertyBlockPool::Get(m_visual.Get())->Set(_Color, tint.WithAlpha(0.4f));
 }
 
-void GripZoneData::CreateControlsUI(SceneObject& parent) { RangeProperty(*this, "Grip", "m_grip", MinGrip, MaxGrip, parent); }
+void GripZoneData::CreateControlsUI(SceneObject& parent) {
+    RangeProperty(*this, "Grip", "m_grip", MinGrip, MaxGrip, parent);
+}
 
 void GripZoneData::Describe(Type<GripZoneData>& t) {
     t.Name("GripZoneData").Base<BaseInspectableData>();

@@ -30,7 +30,8 @@ protected:
     }
 
     // Straight ahead at full throttle, until it has come so far north. False: it has not in that time.
-    template <class F = void (*)()> static bool DriveTo(CarController& truck, float north, double seconds = 10, F eachFrame = [] {}) {
+    template <class F = void (*)()>
+    static bool DriveTo(CarController& truck, float north, double seconds = 10, F eachFrame = [] {}) {
         truck.inputController->throttle = 1;
         for (int frame = 0; frame < seconds * 60 && truck.GetTransform().Position().z < north; frame++) Frame(), eachFrame();
         return truck.GetTransform().Position().z >= north;
