@@ -16,11 +16,31 @@
 // 1 by day, and next to nothing at night, when the scene's sun stands for the arena's floodlights. The fog tells which it is.
 float Daylight() { return mix(0.05, 1.0, smoothstep(0.0, 0.42, fogColour.g)); }
 
+#ifndef VERTEX
+// Paint whose shine the player has chosen: 0 is dull, 1 as it came, and towards 2 it turns to polished metal.
+vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
+    Surface surface = Plain(colour, normal, min(gloss * min(shine, 1.0), 1.0));
+    if (shine > 1.0) {
+        surface.metal = 0.6 * (shine - 1.0);
+#if SHADING < 2
+        float sky = smoothstep(-0.25, 0.3, reflect(normalize(worldPoint - cameraPoint), surface.normal).y);
+        surface.colour *= mix(1.0, 0.2 + 1.9 * sky, surface.metal);  // in place of reflections
+#endif
+    }
+    return Lit(surface);
+}
+#endif
+
 #ifdef VERTEX
 // The colour of a corner as light: corners hold it as it looks on the screen.
 vec4 CornerColour() {
     vec3 c = aColour.rgb;
     return vec4(c * (c * (c * 0.305306 + 0.682171) + 0.012523), aColour.a);
+}
+
+// The same, unless the corner lies in this zone and the player has given that a colour.
+vec4 Zoned(vec4 colour, float zone, vec4 chosen) {
+    return aUv2.y == zone && chosen.a > 0.0 ? vec4(chosen.rgb, colour.a) : colour;
 }
 
 // A tyre where it stands on something, all in its own space: what would lie below the ground moves up, at most as far as

@@ -67,6 +67,6 @@ void main() {
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
 #endif
-    outColour = Lit(vec4(c, 1.0), creased, gloss * _Specular);
+    outColour = LitFinish(vec4(c, 1.0), creased, gloss, _Specular);
 }
 #endif

@@ -16,6 +16,16 @@
 //! vector _NormalOS 0 1 0 0
 //! vector _AxleOS 1 0 0 0
 //! vector _DeformParams 0.6 0.35 6 0 "Sag, bulge, and how near to the ground"
+//! float _Glossiness 0.5 range 0 1
+//! float _TyreRadius 0.84
+//! float _Styled 0 "Not 0: one of the next three pictures has something to show"
+//! texture _MainTex black "What lies over the tread: round it, and across"
+//! texture _BumpMap black "Cuts in the tread, likewise"
+//! texture _TextTex black "What stands on the outer wall. It reaches half way round"
+//! colour _TextColor 1 1 1 0.5
+//! float _TextScale 1
+//! float _TextOffsetY -0.2 "Lower ones move it towards the tread"
+//! float _MirrorText 0 "Not 0: once more on the other half"
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
@@ -23,7 +33,9 @@
 out vec4 colour;
 out vec3 point;
 void main() {
-    colour = CornerColour() * vec4(_Color.rgb, 1.0);
+    // Rubber is too dark to be tinted by taking light away: the more colourful the tint, the more it is the colour itself.
+    float vivid = max(_Color.r, max(_Color.g, _Color.b)) - min(_Color.r, min(_Color.g, _Color.b));
+    colour = CornerColour() * vec4(_Color.rgb * (1.0 + 14.0 * vivid), 1.0);
     point = aPoint;
     vec3 p = aPoint;
     if (_SoftAmount > 0.0) {  // the tread lies flat on the ground instead of sinking into it, and the walls bulge beside that
@@ -39,6 +51,22 @@ void main() {
 #else
 in vec4 colour;
 in vec3 point;
+
+vec3 Styled(vec3 rubber, inout vec3 normal) {
+    float turn = atan(point.z, point.x) / 6.28319, out01 = length(point.xz) / _TyreRadius;
+    vec2 onTread = vec2(turn * 4.0, point.y / (1.3 * _TyreRadius) + 0.5);
+    float tread = smoothstep(0.78, 0.84, out01), cut = textureLod(_BumpMap, onTread, 0.0).a * tread;
+    vec4 over = textureLod(_MainTex, onTread, 0.0);
+    rubber = mix(rubber, over.rgb, over.a * tread) * (1.0 - 0.85 * cut);
+    normal = Bump(normalize(normal), -0.012 * cut);
+
+    float along = _MirrorText > 0.0 ? fract(turn * 2.0 + 0.5) - 0.5 : turn * 2.0;
+    vec2 onWall = vec2(-along, (out01 - 0.68) / 0.24 + _TextOffsetY + 0.2) / vec2(max(_TextScale, 0.01));
+    if (point.y < 0.0 || max(abs(onWall.x), abs(onWall.y)) > 0.5) return rubber;
+    vec4 text = textureLod(_TextTex, onWall + 0.5, 0.0);
+    return mix(rubber, text.rgb * _TextColor.rgb, text.a * sqrt(_TextColor.a));
+}
+
 void main() {
     float dust = _Dusty * 0.25;
 #if SHADING > 0
@@ -46,6 +74,8 @@ void main() {
     dust = _Dusty * smoothstep(0.25, 0.8, texture(_Noise, point.xy * 0.9).r * 0.5 + texture(_Noise, point.zy * 0.9).r * 0.5);
 #endif
     vec3 normal = gl_FrontFacing ? worldNormal : -worldNormal;
-    outColour = Lit(vec4(mix(colour.rgb, _Dust.rgb, dust), _GhostAlpha), normal, colour.a * _Smoothness * (1.0 - dust));
+    vec3 rubber = _Styled > 0.0 ? Styled(colour.rgb, normal) : colour.rgb;
+    float gloss = colour.a * _Smoothness * 4.0 * _Glossiness * _Glossiness;
+    outColour = Lit(vec4(mix(rubber, _Dust.rgb, dust), _GhostAlpha), normal, gloss * (1.0 - dust));
 }
 #endif

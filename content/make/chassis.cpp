@@ -48,6 +48,7 @@ public:
             Show("Shock_" + tier, {}, "use Upgrades/suspension_" + tier);
             Show("Axle_" + tier, {}, "use Upgrades/axle_" + tier);
         }
+        WriteOwnColours();
         WriteWheels();
         if (tracked_) WriteTracks();
         Add(files_, path_ + ".template", text_);
@@ -61,9 +62,29 @@ private:
     void Show(std::string_view name, const std::vector<std::string>& objects, std::string_view parts) {
         Builder builder;
         BuildParts(engine::ParseNodes(parts, path_), builder, palette_);
-        Add(files_, MeshName(name) + ".mesh", std::move(builder).Finish().mesh);
+        Add(files_, MeshName(name) + ".mesh", std::move(builder).FinishWithZones().mesh);
         for (const std::string& object : objects)
             text_ += "  in " + object + "\n    MeshFilter sharedMesh=" + MeshName(name) + "\n";
+    }
+
+    // The player's colours begin as those that it was built in.
+    void WriteOwnColours() {
+        const auto of = [&](const char* name) {
+            const Colour colour = palette_.at(name);
+            return Text(Vec3{colour.r, colour.g, colour.b});
+        };
+        text_ += Fill(
+            "  Reward_Chassis m_cageColor=$frame m_linkRodColor=$rods\n"
+            "  Reward_Axle m_color2=$differential\n"
+            "  Reward_Tyres m_beadColor=$ring m_outerRimColor=$rims m_innerRimColor=$rims\n"
+            "  in Upgrades\n"
+            "    Reward_PartUpgradeColors m_suspensionColors2=[($shocks), ($shocks), ($shocks), ($shocks), ($shocks)]\n",
+            {{"frame", of("frame")},
+             {"rods", of("rods")},
+             {"differential", of("differential")},
+             {"ring", of("ring")},
+             {"rims", of("rims")},
+             {"shocks", of("shocks")}});
     }
 
     void WriteTyres(const std::string& look, Tyre tyre) {
@@ -75,7 +96,8 @@ private:
             BuildTyre(tyre, builder);
             builder.BeginPart("Chassis/rim");
             BuildRim({.radius = 0.476f * tyre.radius, .width = 0.94f * tyre.width}, builder, palette_);
-            Add(files_, MeshName(left ? "WheelLeft" : "WheelRight") + look + ".mesh", std::move(builder).Finish().mesh);
+            Add(files_, MeshName(left ? "WheelLeft" : "WheelRight") + look + ".mesh",
+                std::move(builder).FinishWithZones().mesh);
         }
     }
 
@@ -127,7 +149,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 42,
+const engine::Maker chassis{".chassis", 48,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -6,10 +6,10 @@
 namespace game::make {
 namespace {
 
-const engine::Maker part{".part", 2, [](const Node& recipe, std::string_view path) -> MadeFiles {
+const engine::Maker part{".part", 3, [](const Node& recipe, std::string_view path) -> MadeFiles {
                              Builder builder;
                              BuildParts(recipe.children, builder, StandardPalette());
-                             Builder::Made made = std::move(builder).Finish();
+                             Builder::Made made = std::move(builder).FinishWithZones();
 
                              MadeFiles files;
                              const std::string name(path);

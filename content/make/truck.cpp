@@ -14,6 +14,7 @@
 //       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
 // Recipes draw in a space whose y = 0 lies 1.60 m above the ground, with the axles at z = 1.72 and -1.72.
 
+#include "content/make/body/fittings.h"
 #include "content/make/body/hull.h"
 #include "content/make/body/seat.h"
 #include "content/make/body/skin.h"
@@ -193,6 +194,10 @@ private:
         for (const Vec3 p : panes.points) panes.colours.push_back(GivesWay(p));
         Add(files_, path_ + "/Glass.mesh", panes);
         AddPiece("Glass", "Body/glass");
+        if (!isProp_)
+            text_ += "    +Reward_Window m_textures=Customisation/WindowLogos m_sideLogo=" +
+                     Text(LogoPlace(panes, Vec3::Right())) + " m_rearLogo=" + Text(LogoPlace(panes, -Vec3::Forward())) +
+                     "\n";
     }
 
     void WriteTrim() {
@@ -209,7 +214,7 @@ private:
     }
     void LeaveOut(const std::string& piece) { text_ += "  in " + piece + " off\n"; }
 
-    // Cameras, driver and exhausts.
+    // Cameras, driver, exhausts, and what the player may add.
     void WritePlaces(const Shape& shape) {
         const auto place = [&](const std::string& name, Vec3 at) {
             text_ += "  in " + name + " at=" + Text(at + shift_) + "\n";
@@ -223,6 +228,14 @@ private:
         place("Driver", {});
         place("ExhaustLeft", {-pipes_.x, pipes_.y, pipes_.z});
         place("ExhaustRight", pipes_);
+        place("Flags/Center", FlagPlace(shape, 0));
+        place("Flags/Right", FlagPlace(shape, 1));
+        place("Flags/Left", FlagPlace(shape, -1));
+        place("Patrol", RoofPlace(shape));
+        const TarpSheet tarp = DrapeTarp(shape);
+        place("Tarp", tarp.middle);
+        Add(files_, path_ + "/Tarp.mesh", tarp.mesh);
+        text_ += "    in Sheet\n      MeshFilter sharedMesh=" + path_ + "/Tarp\n";
         text_ += gadgets_;
     }
 
@@ -243,7 +256,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 19,
+const engine::Maker truck{".truck", 25,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

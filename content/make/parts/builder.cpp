@@ -24,6 +24,7 @@ uint32_t Builder::Corner(Vec3 point, Vec3 normal, Vec2 uv) {
     mesh_.normals.push_back(Normalise(place.Vector(normal)));
     mesh_.colours.push_back(engine::Colour32(colour));
     mesh_.uv.push_back(uv);
+    zones_.push_back(zone);
     textured_ = textured_ || uv != Vec2{};
     return uint32_t(mesh_.points.size() - 1);
 }
@@ -238,6 +239,12 @@ Builder::Made Builder::Finish() && {
     if (made.mesh.parts.size() == 1) made.mesh.parts.clear();
     made.mesh.box = engine::Bounds::Around(made.mesh.points);
     return made;
+}
+
+Builder::Made Builder::FinishWithZones() && {
+    if (std::ranges::any_of(zones_, std::identity()))
+        for (const int each : zones_) mesh_.uv2.push_back({0, float(each)});
+    return std::move(*this).Finish();
 }
 
 std::vector<Vec3> Bent(std::span<const Vec3> path, float radius) {

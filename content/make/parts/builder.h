@@ -18,6 +18,7 @@ class Builder {
 public:
     engine::Mat4 place;
     Colour colour{0.6f, 0.6f, 0.62f, 0.6f};
+    int zone = 0;  // which of the player's colours takes its place, see Truck/Chassis.shader; 0: none
 
     void Box(Vec3 centre, Vec3 half, float bevel = 0);
     void Ball(Vec3 centre, Vec3 radii, int sides = 12);
@@ -43,11 +44,12 @@ public:
         std::vector<std::string> materials;  // of its parts
     };
     Made Finish() &&;
+    Made FinishWithZones() &&;  // they stand in y of the second texture points
 
 private:
     engine::MeshData mesh_;
     std::vector<std::string> materials_{""};
-    std::vector<int> begins_{0};
+    std::vector<int> begins_{0}, zones_;
     bool textured_ = false;
 };
 

@@ -13,11 +13,15 @@ using engine::Quat;
 class Within {
 public:
     Within(Builder& builder, const Mat4& place)
-        : builder_(builder), place_(builder.place), colour_(builder.colour), material_(builder.Material()) {
+        : builder_(builder),
+          place_(builder.place),
+          colour_(builder.colour),
+          zone_(builder.zone),
+          material_(builder.Material()) {
         builder.place = place_ * place;
     }
     ~Within() {
-        builder_.place = place_, builder_.colour = colour_;
+        builder_.place = place_, builder_.colour = colour_, builder_.zone = zone_;
         if (builder_.Material() != material_) builder_.BeginPart(material_);
     }
 
@@ -25,6 +29,7 @@ private:
     Builder& builder_;
     Mat4 place_;
     Colour colour_;
+    int zone_;
     std::string material_;
 };
 
@@ -50,6 +55,12 @@ Colour ReadPaint(const Node& line, const Palette& palette) {
     return line.Find("gloss") ? found->second.WithAlpha(line.Get("gloss", 0.f)) : found->second;
 }
 
+int ReadZone(const Node& line) {
+    constexpr int kCage = 5, kRods = 6;
+    const std::string name = line.At<std::string>(0);
+    return line.Get("zone", name == "frame" ? kCage : name == "rods" ? kRods : 0);
+}
+
 class PartReader {
 public:
     PartReader(Builder& builder, const Palette& palette) : b_(builder), palette_(palette) {}
@@ -61,7 +72,7 @@ public:
 private:
     void Read(const Node& line) {
         const std::string& word = line.word;
-        if (word == "paint") b_.colour = ReadPaint(line, palette_);
+        if (word == "paint") b_.colour = ReadPaint(line, palette_), b_.zone = ReadZone(line);
         else if (word == "material") b_.BeginPart(line.At<std::string>(0));
         else if (word == "box") b_.Box(line.At<Vec3>(0), line.At<Vec3>(1), line.Get("bevel", 0.f));
         else if (word == "ball") b_.Ball(line.At<Vec3>(0), line.At<Vec3>(1), line.Get("sides", 12));
@@ -70,6 +81,7 @@ private:
         else if (word == "coil") Coil(line);
         else if (word == "plate") Plate(line);
         else if (word == "picture") Picture(line);
+        else if (word == "sheet") Sheet(line);
         else if (word == "tyre")
             BuildTyre({.radius = line.Get("radius", 0.84f),
                        .width = line.Get("width", 1.06f),
@@ -115,6 +127,17 @@ private:
         const uint32_t first = corner(1, -1);
         corner(1, 1), corner(-1, 1), corner(-1, -1);
         b_.Quad(first, first + 1, first + 2, first + 3);
+    }
+
+    void Sheet(const Node& line) {
+        const Vec3 corner = line.At<Vec3>(0), along = line.At<Vec3>(1), up = line.At<Vec3>(2);
+        const auto columns = uint32_t(line.Get("columns", 8)), rows = uint32_t(line.Get("rows", 6));
+        for (uint32_t row = 0; row <= rows; row++)
+            for (uint32_t column = 0; column <= columns; column++) {
+                const Vec2 uv{float(column) / float(columns), float(row) / float(rows)};
+                const uint32_t last = b_.Corner(corner + along * uv.x + up * uv.y, Cross(up, along), uv);
+                if (row > 0 && column > 0) b_.Quad(last, last - columns - 1, last - columns - 2, last - 1);
+            }
     }
 
     void Plate(const Node& line) {

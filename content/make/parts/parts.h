@@ -13,6 +13,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 
 // Builds what the lines say. Lengths in metres, turns in degrees; named values may be left out.
 //     paint #c0c4c8 gloss=0.8                      for what follows in this block; or a name of the palette
+//     paint #c0c4c8 zone=2                         the player may choose another: see Truck/Chassis.shader
 //     material Chassis/glass                       likewise
 //     box 0,0.2,0 0.5,0.1,0.3 bevel=0.02           centre, half size
 //     ball 0,0.2,0 0.1,0.1,0.1                     centre, radii
@@ -22,6 +23,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 //     plate 0,0 1,0 0,1 thick=0.01 at= turn=       an outline, in the plane of x and y
 //     tyre radius=0.84 width=1.06 lugs= sweep= depth=   rim radius=0.4 width=1
 //     picture 0,1,0 2,1 part=0,0,1,1               a flat picture that looks along z: middle, size, and what it shows
+//     sheet 0,0,0 1,0,0 0,1,0 columns=8 rows=6     cloth with a picture: its lower left corner, and its two edges from there
 //     use Chassis/shock                            the lines of another .part
 // And those that hold others:
 //     at 0,1,0 turn=0,90,0 size=1,1,1   mirror (also at -x)   row 5 step=0,0,0.2   ring 8 axis=0,0,1

@@ -9,6 +9,7 @@ namespace game::make {
 namespace {
 
 constexpr float kTurn = 6.2831853f;
+constexpr int kBead = 1, kOuter = 2, kInner = 3, kRear = 4;  // the zones of Truck/Rim.shader
 
 // Half of the carcass, from the middle of the tread to the rim: share of half the width, share of the radius.
 constexpr Vec2 kCarcass[] = {{0, 0.92f},    {0.45f, 0.915f}, {0.75f, 0.90f}, {0.88f, 0.87f}, {0.96f, 0.81f},
@@ -96,15 +97,15 @@ void BuildRim(const Rim& rim, Builder& b, const Palette& palette) {
     b.Turn({{{-half * 0.87f, r * 1.16f}, {-half * 0.8f, r}, {half * 0.8f, r}, {half * 0.87f, r * 1.19f}}}, 20);
 
     // The dish opens outwards. Profiles run with the outside on their left.
-    b.colour = colour("ring", paint);
+    b.colour = colour("ring", paint), b.zone = kBead;
     b.Turn({{{half * 0.87f, r * 1.19f}, {half * 0.93f, r * 1.17f}, {half * 0.93f, r * 0.985f}, {half * 0.9f, r * 0.96f}}},
            40);
-    b.colour = paint;
+    b.colour = paint, b.zone = kOuter;
     b.Turn({{{half * 0.9f, r * 0.96f}, {half * 0.52f, r * 0.9f}, {half * 0.44f, r * 0.84f}}}, 40);
-    b.colour = dark;
+    b.colour = dark, b.zone = kRear;
     b.Turn({{{half * 0.36f, r * 0.86f}, {half * 0.36f, 0}}}, 24);
     // Spokes: plates from the well to the hub
-    b.colour = paint;
+    b.colour = paint, b.zone = kInner;
     constexpr int kSpokes = 10;
     for (int i = 0; i < kSpokes; i++) {
         const float a = kTurn * float(i) / kSpokes;
@@ -116,7 +117,7 @@ void BuildRim(const Rim& rim, Builder& b, const Palette& palette) {
         b.Face(at(0.34f, -0.075f, 0.56f), at(0.34f, -0.075f, 0.38f), at(0.88f, -0.15f, 0.36f), at(0.88f, -0.15f, 0.47f));
         b.Face(at(0.88f, 0.15f, 0.47f), at(0.88f, 0.15f, 0.36f), at(0.34f, 0.075f, 0.38f), at(0.34f, 0.075f, 0.56f));
     }
-    b.colour = colour("hubs", steel);
+    b.colour = colour("hubs", steel), b.zone = 0;
     b.Turn({{{half * 0.4f, r * 0.42f},
              {half * 0.6f, r * 0.4f},
              {half * 0.62f, r * 0.36f},
@@ -141,9 +142,9 @@ void BuildRim(const Rim& rim, Builder& b, const Palette& palette) {
     b.place = before * engine::Mat4::Pose({}, engine::Quat::FromTo(Vec3::Forward(), -Vec3::Up()));
     b.colour = Colour{paint.r * 0.5f, paint.g * 0.5f, paint.b * 0.5f, 0.4f};
     b.Turn({{{half * 0.87f, r * 1.16f}, {half * 0.9f, r * 0.98f}, {half * 0.2f, r * 0.9f}}}, 32);
-    b.colour = dark;
+    b.colour = dark, b.zone = kRear;
     b.Turn({{{half * 0.2f, r * 0.9f}, {half * 0.2f, r * 0.5f}, {half * 0.6f, r * 0.48f}, {half * 0.6f, 0}}}, 24);
-    b.place = before;
+    b.place = before, b.zone = 0;
 }
 
 }  // namespace game::make

@@ -47,6 +47,7 @@ bool LayGround(const Node& line, Canvas&);
 //     box 0.5,0.5 0.3,0.2 #ff0000 round=0.05 width=0.01    shapes; with a width only their outline
 //     circle 0.5,0.5 0.3 #ff0000     line 0,0 1,1 0.5,0 #ff0000 width=0.02
 //     path "M3 12h18M12 3v18" #ffffff width=2              on a field of 24 by 24, y down, as icons are drawn
+//     shape "M3 3H21L12 21Z" #ffffff                       the same, filled
 //     text 0.5,0.5 0.3 "BIG AIR" #ffffff                   its middle, its height
 //     fade #000000 from=0,0 to=0,1                         from nothing to the colour
 //     veil #000000 from=0,0 to=0,1                         in place of all: from clear to that colour

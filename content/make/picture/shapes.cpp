@@ -23,6 +23,17 @@ float DistanceToStrokes(const Strokes& strokes, Vec2 p) {
     return nearest;
 }
 
+// Of closed strokes. One within another is a hole.
+bool Encloses(const Strokes& strokes, Vec2 p) {
+    bool inside = false;
+    for (const std::vector<Vec2>& line : strokes)
+        for (std::size_t i = 0; i + 1 < line.size(); i++) {
+            const Vec2 a = line[i], b = line[i + 1];
+            if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
+        }
+    return inside;
+}
+
 // Reads the outlines that vector icons are written in: M L H V C S Q A Z, large and small.
 class PathReader {
 public:
@@ -176,12 +187,16 @@ bool LayShape(const Node& line, Canvas& canvas) {
         for (std::size_t i = 0; i + 1 < line.plain.size(); i++) strokes[0].push_back(line.At<Vec2>(i) * size);
         canvas.Draw(ReadColour(line, line.plain.size() - 1, 1),
                     [&](Vec2 p) { return DistanceToStrokes(strokes, p) - outline / 2; });
-    } else if (line.word == "path") {
+    } else if (line.word == "path" || line.word == "shape") {
         Strokes strokes = PathReader(line).Read();
         for (auto& stroke : strokes)
             for (Vec2& p : stroke) p = Vec2{p.x / 24, 1 - p.y / 24} * size;
         const float width = line.Get("width", 2.f) / 24 * size.y;
-        canvas.Draw(ReadColour(line, 1, 1), [&](Vec2 p) { return DistanceToStrokes(strokes, p) - width / 2; });
+        const bool filled = line.word == "shape";
+        canvas.Draw(ReadColour(line, 1, 1), [&](Vec2 p) {
+            const float away = DistanceToStrokes(strokes, p);
+            return !filled ? away - width / 2 : Encloses(strokes, p) ? -away : away;
+        });
     } else if (line.word == "text") {
         Text(line, canvas);
     } else if (line.word == "fade") {

@@ -18,7 +18,7 @@
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/util/base64.h"
-#include "game/ui/truck_collection.h"
+#include "game/ui/collection/truck_collection.h"
 
 using namespace engine;
 

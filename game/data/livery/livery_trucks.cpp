@@ -11,7 +11,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/util/words.h"
-#include "game/ui/truck_collection.h"
+#include "game/ui/collection/truck_collection.h"
 
 using namespace engine;
 
@@ -89,7 +89,6 @@ void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {
         for (const std::string& key : {CacheKeys::LiveryThumb(id), CacheKeys::LiveryThumbHd(id), CacheKeys::LiverySkin(id),
                                        CacheKeys::LiverySkinKtx2(id)})
             FileCache::Release(key);
-        TruckIcons::InvalidateIcon(id);
     }
     DeleteRewardInfoForTruck(livery.truck);
     Delete(livery);

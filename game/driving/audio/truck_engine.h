@@ -30,8 +30,7 @@ public:
     float engineIntensity = 0;
     float exhaustRate = 0, exhaustAlpha = 0;
 
-    engine::Event<> OnGearShift;
-    static inline constinit engine::Event<> OnEngineRev;
+    engine::Event<> OnGearShift, OnEngineRev;
 
     void Initialise();
     void Deinitialise();

@@ -34,7 +34,8 @@ public:
     void ExhaustAction(bool on);
     void PatrolLightAction(bool on) { onPatrolLightAction.Raise(on); }
 
-    void FadeBody(bool hidden);  // all that can be dented. May turn back halfway
+    void FadeBody(bool hidden);                     // all that can be dented. May turn back halfway
+    bool IsFadedOut() const { return fadeHidden; }  // or on its way there
 
     void OnDestroy() override;
 

@@ -6,6 +6,7 @@
 #include <typeinfo>
 #include <vector>
 
+#include "engine/core/event.h"
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "game/driving/input/input_base.h"
@@ -179,7 +180,10 @@ public:
     float EquippedWeightKg() const;  // with the axle that is fitted, also before RebuildAxle
     void SetAxleTrack(float frontMultiplier, float backMultiplier);
     void StopAutolock() { links.updateSuspension = false; }  // rods and shocks stay as they are
-    bool ApplyRewardBlob(std::string_view base64);           // somebody's customisation; false: it cannot be used
+    engine::Event<> OnSuspensionBuilt;  // it has new joints, with the springs of its parts. Its axles are as they were built
+    engine::Event<> OnShocksFitted;     // the springs and dampers of its joints were set anew
+    Vec3 frontAxleShift, backAxleShift;  // where whoever tunes the joints has them rest, from where they were built
+    bool ApplyRewardBlob(std::string_view base64);  // somebody's customisation; false: it cannot be used
 
     // ---- Cameras: by their names in Generator::Cameras ----
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
@@ -267,6 +271,8 @@ private:
 
     // placement.cpp
     void RestoreAxles();
+    void LetSuspensionBeTuned();
+    float StandsHigher() const;  // metres, for its suspension and its tyres, than it was built
     float ShockSag(const engine::ConfigurableJoint*, float authoredRate) const;
     engine::Task<void> SeatOnSprings();
 

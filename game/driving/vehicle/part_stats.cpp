@@ -94,6 +94,7 @@ void CarController::RebuildSuspension() {
     if (!shocks || !cFront || !cBack) return;
     ApplyShockDrive(*cFront, stock.frontSpring, *shocks);
     ApplyShockDrive(*cBack, stock.backSpring, *shocks);
+    OnShocksFitted.Raise();
 }
 
 // ---- What the garage tells

@@ -27,8 +27,19 @@ static constexpr int SeatSteps = 16;
 static constexpr float SeatSettleSpeed = 0.15f;  // m/s
 
 void CarController::RestoreAxles() {
-    truckRigidbodyFront->GetTransform().SetLocalPose(orgFront.position, orgFront.rotation);
-    truckRigidbodyBack->GetTransform().SetLocalPose(orgBack.position, orgBack.rotation);
+    truckRigidbodyFront->GetTransform().SetLocalPose(orgFront.position + frontAxleShift, orgFront.rotation);
+    truckRigidbodyBack->GetTransform().SetLocalPose(orgBack.position + backAxleShift, orgBack.rotation);
+}
+
+float CarController::StandsHigher() const {
+    const float byTyres = allWheels.empty() || !allWheels[0] ? 0 : allWheels[0]->TyreGrowth();
+    return byTyres - std::min(frontAxleShift.y, backAxleShift.y) * GetTransform().WorldScale().y;
+}
+
+void CarController::LetSuspensionBeTuned() {
+    OnSuspensionBuilt.Raise();
+    if (frontAxleShift != Vec3() || backAxleShift != Vec3() || StandsHigher() > 0)
+        MoveTo(GetTransform().Position() + Vec3::Up() * std::max(StandsHigher(), 0.f), GetTransform().Rotation());
 }
 
 void CarController::MoveTo(Vec3 position, Quat rotation) {
@@ -82,7 +93,7 @@ void CarController::Respawn(bool moveBackward) {
         if (corner) probe(corner->GetTransform().Position());
     }
 
-    const float height = orgRendererHeight * place.WorldScale().y + (isTankTruck ? 0.5f : 0);
+    const float height = orgRendererHeight * place.WorldScale().y + (isTankTruck ? 0.5f : 0) + StandsHigher();
     const float settled = TyreSink() + ShockSag(cBack.Get(), 203120);  // or it would drop by that, and bounce
     MoveTo(ground + Vec3::Up() * (height - settled), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     ApplyStaticShockSag();
@@ -111,8 +122,10 @@ float CarController::ShockSag(const ConfigurableJoint* joint, float authoredRate
 }
 
 void CarController::ApplyStaticShockSag() {
-    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront.position + Vec3::Up() * ShockSag(cFront.Get(), 222720));
-    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + Vec3::Up() * ShockSag(cBack.Get(), 203120));
+    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront.position + frontAxleShift +
+                                                         Vec3::Up() * ShockSag(cFront.Get(), 222720));
+    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + backAxleShift +
+                                                        Vec3::Up() * ShockSag(cBack.Get(), 203120));
 }
 
 std::optional<CarController::ContactLift> CarController::TryGetContactLift(Vec3 probeOffset, uint32_t layers) const {

@@ -137,6 +137,7 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     SetUpWheels();
     cardynamics->SetTires(cardynamics->tires);
     FitParts();
+    LetSuspensionBeTuned();
     if (player && !IsRemoteProxy) wheelAudio = std::make_unique<WheelAudio>(4, &GetTransform());
 
     Call(&CarController::UpdateAI, 1, 0.1);
@@ -204,8 +205,10 @@ void CarController::BuildJoints() {
 
 // A joint rests where it is made: made on loaded springs, it would leave the truck standing higher.
 void CarController::RebuildSuspensionJoints() {
+    frontAxleShift = backAxleShift = {};
     RestoreAxles();
     BuildJoints();
+    LetSuspensionBeTuned();
     // Without its axle the chassis lay on the ground, so the axle has come back below that.
     if (const auto contact = TryGetGroundContactLift(Layers::Instance().ground); contact && contact->lift > 0)
         MoveTo(GetTransform().Position() + Vec3::Up() * contact->lift, GetTransform().Rotation());

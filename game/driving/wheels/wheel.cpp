@@ -66,6 +66,11 @@ void Wheel::Initialise(Body* rigidBody, bool) {
     radiusUnloaded = radius;
     if (rimRadius == 0) rimRadius = 0.25f * radius;
     if (rotationalInertia == 0) rotationalInertia = 0.5f * mass * radius * radius;
+    if (baseSize) {  // it got its size before it had these two
+        const float grown = radius / baseSize->m_baseRadius;
+        baseSize->m_baseRimRadius = rimRadius / grown;
+        baseSize->m_baseRotationalInertia = rotationalInertia / (grown * grown);
+    }
     inverseMass = 1 / mass;
     m_gripMaterial = gripMaterial;
     started = body.Get() && carController.Get();

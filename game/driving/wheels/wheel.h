@@ -146,6 +146,7 @@ public:
     void SetTyreMesh(engine::Mesh*);  // nullptr: the stock one
     float TyreDiameter() const { return 2 * radius; }
     float TyreWidth();
+    float TyreGrowth() const { return baseSize ? radius - baseSize->m_baseRadius : 0; }  // of its radius, by SetTyreSize
 
     // ---- Questions ----
     int HitLayer();

@@ -59,11 +59,12 @@ struct Levels {
 using CallBackTruckCreated = std::function<void(CarController&, int id)>;
 
 struct TruckOptions {
-    CallBackTruckCreated callBack = {};  // told before old damage and the player's own parts are back on the truck
+    CallBackTruckCreated callBack = {};  // told before old damage is back on the truck
     int id = 0;                          // for the callback
     bool loadDamage = false;
     bool isUIPreview = false;  // only to be looked at: nothing moves or dents it
     bool trackForCleanup = true;
+    bool customised = true;  // as the player has saved it; false: as it came from the works
 };
 
 // Trucks from the catalogue. Remove and the Clear functions destroy them at the end of the frame.

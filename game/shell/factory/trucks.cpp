@@ -154,10 +154,10 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
     Physics::Sync();
     MakeSlide(truck);
     Snagwire::MemoryMark(label + ": setup (materials, suspension, physics)");
+    if (options.customised && !asset.isTemplate) Customise(truck, asset.OID);  // first: it may stand taller for that
     if (options.callBack) options.callBack(truck, options.id);
     Snagwire::MemoryMark(label + ": loaded callback");
     if (options.loadDamage) ReplayDamage(truck, asset.OID);
-    if (!asset.isTemplate) Customise(truck, asset.OID);
     return truck;
 }
 

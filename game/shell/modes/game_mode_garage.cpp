@@ -30,6 +30,7 @@
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/layers.h"
 #include "game/shell/modes/game_mode_main_menu.h"
+#include "game/ui/customisation/suspension.h"
 #include "game/ui/garage/garage_screen.h"
 #include "game/ui/menus/jukebox.h"
 
@@ -154,7 +155,8 @@ void GameModeGarage::SeatTruckOnMark(CarController& seated) {
         body->SetVelocity({});
         body->SetSpin({});
     }
-    seated.ApplyStaticShockSag();
+    auto* const suspension = seated.Get<Reward_CustomSuspension>();
+    if (!suspension || !suspension->ApplySavedPose()) seated.ApplyStaticShockSag();
     if (truckRiser) truckRiser->SetActive(false);
     Physics::Sync();
     if (const auto contact = seated.TryGetContactLift({}, Layers::Instance().ground)) {
@@ -164,6 +166,7 @@ void GameModeGarage::SeatTruckOnMark(CarController& seated) {
     }
     Physics::Sync();
     seated.SettleOnSprings();
+    if (suspension) suspension->CaptureSettledPose();
 }
 
 void GameModeGarage::EnsureTruckRiser(float top) {
@@ -179,7 +182,9 @@ void GameModeGarage::EnsureTruckRiser(float top) {
 // ---- Going out
 
 void GameModeGarage::SaveGarageTruck() const {
-    if (truck && truck->TruckInfo) Database::SaveTruck(truck->GetObject(), truck->TruckInfo->OID);
+    if (!truck || !truck->TruckInfo) return;
+    if (auto* suspension = truck->Get<Reward_CustomSuspension>()) suspension->FlushPendingPoseCapture();
+    Database::SaveTruck(truck->GetObject(), truck->TruckInfo->OID);
 }
 
 void GameModeGarage::OnApplicationPause(bool paused) {

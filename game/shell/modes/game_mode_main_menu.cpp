@@ -14,6 +14,8 @@
 #include "game/shell/modes/showroom.h"
 #include "game/shell/player_actions.h"
 #include "game/shell/sound_manager.h"
+#include "game/ui/collection/truck_collection.h"
+#include "game/ui/collection/truck_info.h"
 #include "game/ui/menus/championship_select.h"
 #include "game/ui/menus/jukebox.h"
 #include "game/ui/menus/level_backdrop.h"
@@ -85,6 +87,8 @@ Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) 
     liveriesChanged.End();
     if (singlePlayerMenu) DestroyNow(&singlePlayerMenu->GetObject());
     if (championshipMenu) championshipMenu->Close();
+    if (collection) collection->Close();
+    UITruckInfo::OnTruckSelected = UITruckInfo::OnTruckBought = nullptr;
     if (showroom) showroom->Close();
     Generator::UI::ClearAllFromType(typeName);
     co_await SingleEventLevelController::AllGone();  // the next mode may want the same arena

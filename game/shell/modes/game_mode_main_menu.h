@@ -14,6 +14,7 @@ class ChampionshipSelectMenu;
 class MainMenu;
 class Showroom;
 class SinglePlayerLevelSelectMenu;
+class TruckCollection;
 
 enum class GameModeMainMenuState { Notes, Play, GameMode, Truck, Level, Championship, Info, OrbitCamera, None };
 
@@ -76,8 +77,10 @@ private:
     // main_menu_buying.cpp
     void RefreshBuyBack();
     void BuyBackDelegate();
+    void TruckCollectionDelegate();
+    void OnCollectionClosed();
     void PurchaseTruck();
-    void UnlockTruck();
+    void OnTruckUnlocked();
     void FirstPurchaseShowMenu();
     void ConfirmFirstPurchaseChoice();
 
@@ -90,6 +93,7 @@ private:
     engine::Ref<MainMenu> menu;
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu;
     engine::Ref<ChampionshipSelectMenu> championshipMenu;
+    engine::Ref<TruckCollection> collection;
     engine::Subscription liveriesChanged;
 };
 

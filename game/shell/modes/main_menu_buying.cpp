@@ -7,9 +7,14 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/career/knockout/game_mode_knockout.h"
+#include "game/qa/core/snagwire.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 #include "game/shell/modes/showroom.h"
+#include "game/ui/collection/truck_collection.h"
+#include "game/ui/collection/truck_info.h"
+#include "game/ui/collection/truck_purchase.h"
 #include "game/ui/menus/main_menu.h"
 
 using namespace engine;
@@ -46,25 +51,38 @@ void GameModeMainMenu::BuyBackDelegate() {
     GotoTruck(homeTruckOID >= 0 ? homeTruckOID : Database::profile->truck, true, true);
 }
 
+// ---- The collection
+
+void GameModeMainMenu::TruckCollectionDelegate() {
+    const auto choose = [](const TruckAsset& truck, const std::function<void()>& close) {
+        Database::profile->truck = truck.OID;
+        close();
+    };
+    UITruckInfo::OnTruckSelected = choose;
+    UITruckInfo::OnTruckBought = &GameModeGarage::SelectTruckAndReloadGarage;
+    Enter(GameModeMainMenuState::Info);
+    collection = &TruckCollection::Create(
+        {.onClose = WhileOpen(&GameModeMainMenu::OnCollectionClosed), .showRewardProgression = true});
+    Snagwire::Goal("The truck store opens from the menu", "", "").IsTrue(bool(collection), "It was not created");
+}
+
+void GameModeMainMenu::OnCollectionClosed() {
+    Enter(GameModeMainMenuState::Truck);
+    carousel.StartAt(Database::profile->truck);  // he may have changed their order
+    GotoTruck(Database::profile->truck, true, true);
+}
+
 // ---- Buying
 
 void GameModeMainMenu::PurchaseTruck() {
-    if (!CanBuy(GetSelectedTruck())) return DialogUtil::ShowInfoDialog({"Not enough cash", "Not enough cash"});
-    DialogUtil::ShowConfirmationDialog(
-        {"truck_purchase",
-         "Are you sure you want this awesome monster truck? \n\nREMEMBER: There are many trucks to choose from!"},
-        WhileOpen(&GameModeMainMenu::UnlockTruck));
+    UITruckPurchase::CreatePrompt(GetSelectedTruck(), WhileOpen(&GameModeMainMenu::OnTruckUnlocked));
 }
 
-void GameModeMainMenu::UnlockTruck() {
-    const TruckAsset& truck = GetSelectedTruck();
-    if (Database::IsTruckUnlocked(truck.OID) || !CanBuy(truck)) return;  // he was asked twice
-    Database::SetUnlockedTruck(truck.OID);
-    Database::SpendCash(truck.cost, std::to_string(truck.OID), "truck", truck.displayName);
-    Database::Save();
+void GameModeMainMenu::OnTruckUnlocked() {
     if (firstPurchase) return ConfirmFirstPurchaseChoice();
-    carousel.StartAt(truck.OID);  // it has moved up among the player's own
-    GotoTruck(truck.OID, true, true);
+    const int bought = Database::profile->truck;
+    carousel.StartAt(bought);  // it has moved up among the player's own
+    GotoTruck(bought, true, true);
 }
 
 // ---- A new player

@@ -39,6 +39,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"buyButton", [](Mode& mode) { mode.PurchaseTruck(); }},
     {"Inspect", [](Mode& mode) { mode.Enter(State::OrbitCamera); }},
     {"camera_back", [](Mode& mode) { mode.Enter(State::Truck); }},
+    {"btnTruckCollection", [](Mode& mode) { mode.TruckCollectionDelegate(); }},
     {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
     {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
@@ -74,7 +75,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
-    {"btnTruckCollection", "TRUCK COLLECTION"},
     {"btnCreateTruck", "CREATE TRUCK"},
     {"Profile", "PROFILE"},
     {"Social Button", "FRIENDS"},

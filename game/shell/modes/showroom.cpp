@@ -56,8 +56,10 @@ Vec3 MarkPosition(const char* name) {
 
 // Where its root must be for its tyres to stand on that spot.
 Vec3 StandingOn(const CarController& truck, Vec3 spot) {
-    const Transform* const base = truck.GetTransform().Find("Base");
-    return base ? spot - Vec3::Up() * (base->Position().y - truck.GetTransform().Position().y) : spot;
+    float lowest = truck.GetTransform().Position().y;
+    for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below))
+        lowest = std::min(lowest, wheel->GetTransform().Position().y - wheel->radius);
+    return spot + Vec3::Up() * (truck.GetTransform().Position().y - lowest);
 }
 
 void WashTyres(const CarController& truck) {

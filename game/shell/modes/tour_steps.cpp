@@ -1,5 +1,6 @@
 // Short cuts for tours that are not about the main menu. Each waits until the game has started.
 //     own truck 7                      the player has it, and has chosen it
+//     own trucks 75                    so many, with those that everybody has
 //     own cash 500000                  he has exactly so much
 //     own level 3                      it is open
 //     own events 15                    so many more events of his run in the first championship are over, all won
@@ -57,6 +58,12 @@ void WinEvents(int count) {
     while (count-- > 0) Database::AddChampionshipResults(run, positions);
 }
 
+void OwnTrucks(int count) {
+    int missing = count - int(Database::UnlockedTrucks().size());
+    for (const TruckAsset* truck : Database::Trucks())
+        if (!Database::IsTruckUnlocked(truck->OID) && missing-- > 0) Database::SetUnlockedTruck(truck->OID);
+}
+
 Task<> Own(Words words) {
     if (words.size() != 2) throw ArgumentError("Say truck, cash or level, and a number");
     co_await Started();
@@ -65,6 +72,7 @@ Task<> Own(Words words) {
         Database::SetUnlockedTruck(number);
         Database::profile->truck = number;
     } else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
+    else if (words[0] == "trucks") OwnTrucks(number);
     else if (words[0] == "level") Database::SetUnlockedLevel(number);
     else if (words[0] == "events") WinEvents(number);
     else throw ArgumentError("Nobody can own " + words[0]);

@@ -18,8 +18,8 @@
 #include "game/shell/factory/generator.h"
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/sound_manager.h"
+#include "game/ui/customisation/truck_reward.h"
 #include "game/ui/game_units.h"
-#include "game/ui/garage/truck_reward.h"
 
 using namespace engine;
 
@@ -43,11 +43,13 @@ bool GarageScreenController::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("action-button"), [this] { BuySelected(); });
     const std::pair<const char*, std::function<void()>> tapped[] = {
         {"mode-upgrade", [this] { SetMode(Mode::Upgrade); }},
-        {"mode-customize", [this] { Customize(); }},
+        {"mode-customize", [this] { SetMode(Mode::Customize); }},
         {"repair-button", [this] { OpenRepairChoices(); }},
         {"repair-cash-button", [this] { DoRepair(); }},
         {"repair-cancel-button", [this] { CloseRepairChoices(); }},
         {"bodytoggle-button", [this] { ToggleBody(); }},
+        {"undo-button", [this] { HistoryClicked(true); }},
+        {"redo-button", [this] { HistoryClicked(false); }},
         {"flextest-button", [this] { ToggleFlexTest(); }},
         {"bodyvision-button", [this] { ToggleVision(_visionBodyHidden); }},
         {"chassisvision-button", [this] { ToggleVision(_visionChassisHidden); }},
@@ -59,6 +61,9 @@ bool GarageScreenController::WireUI(doc::Element& root) {
 
 void GarageScreenController::OnWired() {
     UXMLDialog::OnWired();
+    InspectorControlFactory::ClearEditHistory();
+    _historyChanged = InspectorControlFactory::EditHistoryChanged.Add([this] { RefreshHistoryButtons(); });
+    RefreshHistoryButtons();
     _view.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
     SetMode(Mode::Garage);
 }
@@ -66,6 +71,8 @@ void GarageScreenController::OnWired() {
 void GarageScreenController::OnUnwire() {
     _view.SetBodyFade(false);
     _view.DisableOffsetFraming();
+    _historyChanged.End();
+    InspectorControlFactory::ClearEditHistory();
     UXMLDialog::OnUnwire();
 }
 
@@ -109,6 +116,7 @@ void GarageScreenController::AddStat(doc::Element& list, const StatRow& stat) {
 
 void GarageScreenController::OnUpdate() {
     if (_mode == Mode::Upgrade && TopModal() == this) StepCategoryByKeys();
+    if (_mode == Mode::Customize && TopModal() == this) TakeCustomizeKeys();
     UXMLDialog::OnUpdate();
 }
 
@@ -138,7 +146,7 @@ void GarageScreenController::SetMode(Mode mode) {
     if (mode != Mode::Upgrade) {
         if (before == Mode::Upgrade) RestoreMount();
         _view.SetBodyFade(mode == Mode::Garage && _bodyHidden);  // first, so that the camera sees how high the truck is
-        if (before == Mode::Upgrade) _view.RestoreTruckCamera();
+        if (before != Mode::Garage) _view.RestoreTruckCamera();
     }
 
     _screen->Class("mode-garage", mode == Mode::Garage);
@@ -146,7 +154,6 @@ void GarageScreenController::SetMode(Mode mode) {
     _screen->Class("mode-customize", mode == Mode::Customize);
     Named("mode-upgrade").Class("is-selected", mode == Mode::Upgrade);
     Named("mode-customize").Class("is-selected", mode == Mode::Customize);
-    Named("stats-title").Class("hidden", mode != Mode::Customize);
     for (const char* name : {"action-button", "action-divider"}) Named(name).Class("hidden", mode != Mode::Upgrade);
     _partsList->Class("icongrid", mode == Mode::Customize);
     _partsList->Class("partslist--stack", mode == Mode::Upgrade);
@@ -157,6 +164,7 @@ void GarageScreenController::SetMode(Mode mode) {
         BuildCategoryTabs();
     } else if (mode == Mode::Customize) {
         BuildRewardTabs();
+        if (!_rewards.empty()) _rewards.front()->OnDefaultCameraMode();
     } else {
         Named(before == Mode::Customize ? "mode-customize" : "mode-upgrade").Focus();
     }
@@ -164,6 +172,7 @@ void GarageScreenController::SetMode(Mode mode) {
 
 void GarageScreenController::Back() {
     SoundManager::Play("TAP");
+    if (InspectorControlFactory::CloseOpenPopup()) return;
     if (_bottomBar->Has("repair-open")) return CloseRepairChoices();
     if (_openReward) return CloseRewardDetail();
     if (_mode != Mode::Garage) return SetMode(Mode::Garage);

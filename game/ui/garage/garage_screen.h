@@ -73,11 +73,14 @@ private:
     void RebuildForCategory() const;
 
     // garage_customize.cpp
-    void Customize();
     void BuildRewardTabs();
-    void AddTile(std::string_view caption, std::string_view icon, std::function<void()> click);
+    doc::Element& AddTile(std::string_view caption, std::string_view icon, std::function<void()> click);
     void SelectReward(std::size_t index);
+    void BuildRewardRows();
     void CloseRewardDetail();
+    void HistoryClicked(bool undo);
+    void RefreshHistoryButtons();
+    void TakeCustomizeKeys();
     void ApplyVision();
     void ToggleVision(bool& flag);
     void ShowFlexTest(Reward_CustomSuspension*);
@@ -97,6 +100,8 @@ private:
 
     std::vector<engine::Ref<TruckReward>> _rewards;
     engine::Ref<TruckReward> _openReward;
+    std::size_t _rewardIndex = 0;  // of the one that was open last
+    engine::Subscription _historyChanged;
     engine::Ref<Reward_CustomSuspension> _flexReward;
     bool _visionBodyHidden = false, _visionChassisHidden = false;
 };

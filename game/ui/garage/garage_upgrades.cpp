@@ -13,8 +13,8 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/sound_manager.h"
+#include "game/ui/customisation/suspension.h"
 #include "game/ui/garage/garage_screen.h"
-#include "game/ui/garage/truck_reward.h"
 
 using namespace engine;
 

@@ -42,7 +42,7 @@ CameraRotate* Orbit() { return dynamic_cast<CameraRotate*>(Generator::Cameras::C
 std::vector<MeshRenderer*> SolidMeshes(const SceneObject& root) {
     std::vector<MeshRenderer*> all;
     for (MeshRenderer* renderer : root.GetAll<MeshRenderer>(Where::Below))
-        if (renderer->Enabled()) all.push_back(renderer);
+        if (renderer->Enabled() && renderer->CastShadows() != Shadows::Off) all.push_back(renderer);
     return all;
 }
 

@@ -9,8 +9,8 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/factory/cameras.h"
 #include "game/shell/modes/game_mode_garage.h"
+#include "game/ui/customisation/suspension.h"
 #include "game/ui/garage/garage_screen.h"
-#include "game/ui/garage/truck_reward.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;
@@ -77,27 +77,15 @@ TEST_F(GarageTest, TheBodyComesBackWholeAndTheCameraDriftsBackToThePart) {
     EXPECT_EQ(BodyRenderersShown(), shown);
 }
 
-class RockingSprings final : public Reward_CustomSuspension {
-public:
-    bool inFocus = false;
-
-    std::string DisplayName() const override { return "SPRINGS"; }
-    void CreateControlsUI(doc::Element& parent) override { parent.AddNew<doc::Label>("Height"); }
-    void FocusCamera() override { inFocus = true; }
-    void OnDefaultCameraMode() override { inFocus = false; }
-    void ToggleSuspensionFlexTest() override { m_flexTestActive = !m_flexTestActive; }
-    static void Describe(Type<RockingSprings>& t) { t.Name("RockingSprings").Base<Reward_CustomSuspension>(); }
-};
-
 TEST_F(GarageTest, BackLeavesOneThingAtATime) {
-    const auto& springs = Truck().GetObject().Add<RockingSprings>();
+    const auto& springs = *Truck().Get<Reward_CustomSuspension>();
     Press("mode-customize");
-    Press("SPRINGS");
+    Press("Custom Suspension");
     Press("flextest-button");
-    EXPECT_TRUE(springs.inFocus && springs.m_flexTestActive && Has("customize-detail"));
+    EXPECT_TRUE(springs.FlexTestActive() && Has("customize-detail"));
 
     Press("back-button");
-    EXPECT_FALSE(springs.inFocus || springs.m_flexTestActive || Has("customize-detail"));
+    EXPECT_FALSE(springs.FlexTestActive() || Has("customize-detail"));
     EXPECT_TRUE(Has("mode-customize"));
     Press("back-button");
     EXPECT_TRUE(Has("mode-garage"));

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+namespace engine::ui::doc {
+class Element;
+}
+
+namespace game {
+
+// One reward along a bar.
+struct RewardPreview {
+    int threshold;  // the progress that earns it
+    std::string_view rewardKey, icon;
+    float GlowThreshold;  // its place on the bar, from 0 to 1
+};
+
+// A bar that fills towards a row of rewards, which need not stand as far apart as their thresholds.
+class RewardProgression {
+public:
+    std::span<const RewardPreview> rewards;  // the least threshold first
+
+    // From 0 to 1, straight from reward to reward; from the last one on towards `most`.
+    float CalculateSliderValue(float progress, float most) const;
+
+    // Builds it anew in this element. What has been reached has the class "is-unlocked".
+    void UpdateRewardProgressionBar(engine::ui::doc::Element& bar, float value) const;
+};
+
+}  // namespace game

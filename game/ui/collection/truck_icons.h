@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/core/task.h"
+#include "engine/render/texture.h"
+
+namespace game {
+
+struct TruckAsset;
+
+// A picture of a truck as the player has it. All who show it share one, which goes with the last of them.
+struct TruckIcon {
+    explicit TruckIcon(engine::Texture& texture) : texture(&texture) {}
+    TruckIcon(const TruckIcon&) = delete;
+    ~TruckIcon();
+
+    engine::Ref<engine::Texture> texture;
+};
+
+// Pictures of trucks for lists. Each is taken in the studio when it is first wanted, and again after the truck was
+// customised; in between it lies in the file cache.
+namespace TruckIcons {
+
+inline constexpr engine::Size kSize{320, 208};
+
+std::shared_ptr<TruckIcon> AcquireMemoryIcon(const TruckAsset&);                        // null: nobody holds it
+engine::Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset, engine::Cancel);  // null: the truck is gone
+
+}  // namespace TruckIcons
+}  // namespace game

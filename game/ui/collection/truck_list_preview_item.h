@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/core/cancel.h"
+#include "engine/core/task.h"
+#include "engine/ui/doc/basics.h"
+
+namespace game {
+
+struct TruckAsset;
+struct TruckIcon;
+
+// One truck in a grid of them. It holds its picture only while it is near what can be seen of the grid.
+class TruckListPreviewItem final : public engine::ui::doc::Button {
+public:
+    static constexpr float LoadMarginFraction = 1, UnloadMarginFraction = 1.5f;  // of the window's height, above and below
+
+    TruckListPreviewItem(const TruckAsset&, bool owned);
+    ~TruckListPreviewItem() override;
+
+    const int truckOID;
+    std::function<void()> onTruckFavorite;  // when it has become one, or is none any more
+
+    void SetLockStatus(bool owned) { Class("is-owned", owned); }
+    void SetNewBadge(bool shown) { Class("is-new", shown); }
+    void SetAsFavoriteTruck();  // or no longer
+
+    bool IsVisible(const engine::Rect& window, float marginFraction) const;
+    void LoadSprite();  // in a while. Nothing if it has one, or while three others are being loaded
+    void UnloadSprite();
+
+private:
+    static engine::Task<> LoadSpriteAsync(std::weak_ptr<Element> item, int truckOID, engine::Cancel);
+    void AdoptIcon(std::shared_ptr<TruckIcon>);
+
+    std::shared_ptr<engine::ui::doc::Image> truckImage;
+    std::shared_ptr<TruckIcon> icon;
+    bool _spriteAsked = false;
+    engine::CancelSource _cancellationTokenSource;
+};
+
+}  // namespace game

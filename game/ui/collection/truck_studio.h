@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+#include "engine/core/task.h"
+#include "game/data/records/truck_asset.h"
+
+namespace engine {
+class Camera;
+class Light;
+class RenderTexture;
+}  // namespace engine
+
+namespace game {
+
+class CarController;
+
+// A truck as the player has it, where no other camera sees it, in a light that is the same in every scene. It is there as
+// long as this is.
+class TruckStudio {
+public:
+    struct View {
+        float yaw = 222, pitch = 9;  // degrees; at 180 the truck looks into the camera
+        float zoom = 1;              // 1: it fills the picture
+    };
+
+    static engine::Task<> Prepare(TruckAsset);  // while frames go on; without it the constructor waits for the files
+
+    explicit TruckStudio(const TruckAsset&, bool stock = false);  // stock: without what the player has done to it
+    TruckStudio(const TruckStudio&) = delete;
+    ~TruckStudio();
+
+    CarController* Truck() const;                          // nullptr: its scene has been unloaded
+    void Draw(engine::RenderTexture&, const View&) const;  // around the truck the picture is clear
+
+private:
+    engine::Ref<CarController> truck;
+    engine::Ref<engine::Camera> camera;
+    engine::Ref<engine::Light> light;
+};
+
+}  // namespace game

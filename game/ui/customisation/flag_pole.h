@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/driving/damage/body_anchor.h"
+
+namespace engine {
+class Body;
+class Joint;
+class SkinnedMeshRenderer;
+}  // namespace engine
+
+namespace game {
+
+class DamageTarget;
+
+// One flag on a truck's body. A second after it is shown it hangs on a sprung hinge, if the truck can move. It follows the
+// dents below it, falls off with the metal that held it, and is back after a repair.
+class FlagPole final : public engine::Behaviour {
+public:
+    engine::Ref<engine::SkinnedMeshRenderer> cloth;  // which its Cloth moves; the pole holds the edge at z = 0
+    float m_flagAnchorReleaseDistance = 0.15f;       // metres that the metal may move before it lets go
+
+    bool Torn() const { return m_torn; }
+    void Reset();  // one that is torn off stays so
+
+    void OnAwake() override;
+    void OnEnable() override { Reset(); }
+    void OnUpdate() override;
+    void OnDestroy() override { ReleaseFlagAnchor(); }
+    static void Describe(engine::Type<FlagPole>&);
+
+private:
+    void PinCloth() const;
+    void Blow() const;
+    void Fix();
+    void ConfigureFlagJoint();
+    void RemoveFlagJoint();
+    void ReleaseFlagAnchor();
+    void OnBodyDeformed();
+    void TearOffFlag();
+    void OnFlagDamageRepaired();
+
+    engine::Ref<engine::Transform> restParent;
+    engine::Vec3 restLocalPos;
+    engine::Quat restLocalRot;
+
+    engine::Ref<engine::Body> truckBody;
+    engine::Ref<engine::Joint> joint;
+    engine::Vec3 restConnectedAnchor;
+
+    engine::Ref<DamageTarget> target;
+    BodyAnchor handle;
+    engine::Subscription deformed, repaired;
+    bool m_torn = false;
+};
+
+}  // namespace game

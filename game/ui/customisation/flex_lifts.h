@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/object.h"
+
+namespace engine {
+class Body;
+}
+
+namespace game {
+
+class CarController;
+class Wheel;
+
+// Two lifts that come out of the floor under opposite corners of a truck, to twist its axles. They go with this.
+class FlexLifts {
+public:
+    static constexpr float LiftHeight = 1, LiftRiseSeconds = 1.2f;
+
+    FlexLifts() = default;
+    FlexLifts(const FlexLifts&) = delete;
+    ~FlexLifts() { Remove(); }
+
+    bool Spawn(const CarController&);   // unless they are there. False: it has no wheel to lift
+    bool Move(bool up, float seconds);  // false: they are down, and were removed
+    void Remove();
+
+private:
+    struct Lift {
+        engine::Ref<engine::Body> body;
+        engine::Ref<Wheel> wheel;
+    };
+    void FollowWheels() const;
+
+    std::vector<Lift> m_lifts;
+    float m_liftBuriedY = 0, m_liftRise = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <initializer_list>
+#include <string_view>
+
+#include "engine/core/object.h"
+#include "engine/render/renderer.h"
+
+namespace engine {
+class RenderTexture;
+}
+
+namespace game {
+
+// Shader values for one renderer alone. Those that other parts gave it stay.
+//     Style(rim, {{"_Bead", colour}, {"_Glossiness", gloss}}, kRimSlot);
+using Styles = std::initializer_list<std::pair<std::string_view, engine::ShaderValue>>;
+void Style(engine::Renderer*, Styles, int slot = engine::Renderer::kAll);  // nullptr: nothing happens
+void StyleAllBelow(const engine::Transform*, Styles);
+
+// A line that the player has typed, white on a clear picture.
+class TextTexture {
+public:
+    explicit TextTexture(engine::Size size) : size(size) {}
+    TextTexture(const TextTexture&) = delete;
+    ~TextTexture();
+
+    // In the middle, and this share of the picture along its tighter side. nullptr: there is nothing to see.
+    const engine::Texture* SetText(std::string_view text, float share);
+
+private:
+    void Draw() const;
+
+    engine::Size size;
+    engine::Ref<engine::RenderTexture> tex;
+    std::string m_drawnText;
+    float m_drawnTextScale = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,247 @@
+#include <limits>
+
+#include "engine/physics/body.h"
+#include "engine/physics/joint.h"
+#include "engine/render/skinned.h"
+#include "engine/types/codec.h"
+#include "game/data/livery/truck_rewards.h"
+#include "game/data/store/upgrades.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/parts/truck_body.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/levels/career/game_mode_practice.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/ui/customisation/axles.h"
+#include "game/ui/customisation/flags.h"
+#include "game/ui/customisation/lights.h"
+#include "game/ui/customisation/paint.h"
+#include "game/ui/customisation/part_colours.h"
+#include "game/ui/customisation/suspension.h"
+#include "game/ui/customisation/tarp_style.h"
+#include "game/ui/customisation/tyres.h"
+#include "tests/game/levels/career_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class CustomisationTest : public CareerModeTest {
+protected:
+    CustomisationTest() { Enter<GameModeGarage>(); }
+
+    template <class T> static T& Part() { return *Truck().Get<T>(Where::Below, Inactive::Include); }
+    template <class T, class F> static void Edit(F change) {
+        change(Part<T>());
+        Part<T>().ApplyPropertyChanges();
+    }
+    static PropertyMaps Values() {
+        return SerializationHelper::SaveDataToPropertyMaps(
+            Truck().GetAll<ISaveableComponentData>(Where::Below, Inactive::Include));
+    }
+    static void ComeBackWith(Bytes saved) {
+        Enter<GameModeMainMenu>();
+        Database::SaveTruckReward(kTruck, std::move(saved), false);
+        Enter<GameModeGarage>();
+    }
+    static float Height() { return Truck().GetTransform().Position().y; }
+    static float Wheelbase() {
+        return Distance(Truck().front->GetTransform().Position(), Truck().back->GetTransform().Position());
+    }
+    static JointAxis FrontTravel() { return Truck().cFront->Along(Joint::Y); }
+    static void MakeItTall() {
+        Edit<Reward_CustomSuspension>([](auto& part) { part.m_frontSuspensionHeight = part.m_backSuspensionHeight = 5; });
+        Edit<Reward_Axle>([](auto& part) { part.m_frontAxlePosition = part.m_backAxlePosition = part.m_backAxleWidth = 5; });
+        Edit<Reward_Tyres>([](auto& part) { part.m_tyreHeight = 5; });
+    }
+};
+
+TEST_F(CustomisationTest, AllValuesOutliveTheTruck) {
+    Edit<Reward_Tyres>([](auto& part) { part.m_tyreText = "RAD", part.m_beadColor = {1, 0.5f, 0, 1}; });
+    Edit<Reward_Axle>([](auto& part) { part.m_color1 = {0.9f, 0.1f, 0.1f, 1}; });
+    Edit<Reward_Flag>([](auto& part) { part.m_flagEnabledLeft = true, part.m_flagTextureKeyLeft = "Skull"; });
+    Edit<Reward_Tarp>([](auto& part) { part.m_tarpEnabled = true, part.m_logoPosition = {0.3f, 0.4f}; });
+    Edit<Reward_PartUpgradeColors>([](auto& part) { part.m_engineColors4[3] = {0, 1, 0, 1}; });
+    Edit<Reward_Chassis>([](auto& part) { part.m_bodyNarrow = 0.2f; });
+    PropertyMaps before = Values();
+
+    Enter<GameModeMainMenu>();
+    Enter<GameModeGarage>();
+    PropertyMaps after = Values();
+    for (PropertyMaps* maps : {&before, &after}) maps->erase("reward_customSuspension");  // its pose is measured anew
+    EXPECT_TRUE(before == after);
+    EXPECT_EQ(after.at("reward_PartUpgradeColors").at("engineColor4_4"), Value(Colour{0, 1, 0, 1}));
+    EXPECT_TRUE(Part<Reward_Flag>().SlotObject(FlagPosition::Left)->ActiveAndEnabled());
+    EXPECT_FLOAT_EQ(Truck().truckBody->GetTransform().LocalScale().x, 0.8f);
+}
+
+TEST_F(CustomisationTest, AVisitToTheGarageLeavesTheRideAsItWas) {
+    Database::SetAttachedUpgrade(kTruck, int(UpgradeType::Suspension), 4);
+    Enter<GameModePractice>(1, true, false);
+    const JointAxis travel = FrontTravel(), roll = Truck().cFront->About(Joint::X);
+    ASSERT_GT(travel.drive.damper, 0);
+
+    Edit<Reward_CustomSuspension>([](auto& part) { part.m_frontStiffness = -5, part.m_frontDamping = 15; });
+    Truck().RebuildSuspension();
+    Truck().RebuildSuspensionJoints();
+    EXPECT_FLOAT_EQ(FrontTravel().drive.spring, 0.3f * travel.drive.spring);
+    EXPECT_FLOAT_EQ(FrontTravel().drive.damper, travel.drive.damper + 15000);
+
+    Enter<GameModeGarage>();
+    Edit<Reward_CustomSuspension>([](auto& part) { part.m_frontAxleFlex = 4; });
+    Part<Reward_CustomSuspension>().ResetSuspensionSettings();
+    Enter<GameModePractice>(1, true, false);
+    EXPECT_EQ(FrontTravel(), travel);
+    EXPECT_EQ(Truck().cFront->About(Joint::X), roll);
+}
+
+TEST_F(CustomisationTest, ATallTruckIsAsTallAtEachVisitAndIsPutDownGently) {
+    Run(1);
+    const float stock = Height(), stockBase = Wheelbase();
+    MakeItTall();
+    Run(3);
+    const float tall = Height();
+    EXPECT_NEAR(tall - stock, 0.3f + 0.21f, 0.06f);
+    for (int visit = 0; visit < 2; visit++) {
+        Enter<GameModeMainMenu>();
+        Enter<GameModeGarage>();
+        Run(1);
+        EXPECT_NEAR(Height(), tall, 0.04f);
+    }
+
+    Enter<GameModePractice>(1, true, false);
+    for (int again = 0; again < 2; again++, Truck().Respawn()) {
+        float fastest = 0;
+        for (int frame = 0; frame < 60; frame++, Frame())
+            fastest = std::max(fastest, std::abs(Truck().chassis->Velocity().y));
+        EXPECT_LT(fastest, 0.6f) << again;
+        EXPECT_NEAR(Wheelbase(), stockBase + 0.6f, 0.02f);
+    }
+    EXPECT_GT(Truck().allWheels[0]->rotationalInertia, 0);
+    Edit<Reward_Tyres>([](auto& part) { part.m_tyreHeight = 0; });
+    EXPECT_GT(Truck().allWheels[0]->rotationalInertia, 0);
+}
+
+TEST_F(CustomisationTest, DamagedDataDoesNoHarm) {
+    constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
+    Run(1);
+    const float stock = Height();
+    Bytes cut = ToBinary(Values());
+    cut.resize(cut.size() / 2);
+    const PropertyMaps wild = {
+        {"reward_customSuspension",
+         {{"frontStiffness", -2000000000},
+          {"backDamping", -99},
+          {"comHeight", "high"},
+          {"hasTranformSaved", true},
+          {"frontTransformPosition", Vec3{kNan, 0, 0}},
+          {"chassisXRotation", kNan}}},
+        {"tyre_text",
+         {{"tyreWidthStep", -20},
+          {"tyreTextScale", 0.f},
+          {"tyreText", std::string(20000, 'W')},
+          {"rimTexture", "../gone"},
+          {"bead", Colour{kNan, 9, -9, 0}}}},
+        {"reward_chassis", {{"bodyOffsetY", kInfinity}, {"bodyNarrow", 1.f}, {"bodyPitch", kNan}}},
+        {"reward_flag", {{"flagEnabledCenter", true}, {"mainTextureKeyCenter", "gone"}}},
+        {"from_a_later_version", {{"anything", 1}}},
+    };
+    for (const Bytes& saved : {cut, Bytes(64, std::byte{0xff}), ToBinary(wild)}) {
+        ComeBackWith(saved);
+        Run(2);
+        EXPECT_NEAR(Height(), stock, 0.1f);
+    }
+    EXPECT_EQ(Part<Reward_Tyres>().m_tyreWidth, -7);
+    EXPECT_FLOAT_EQ(Truck().truckBody->GetTransform().LocalScale().x, 0.8f);
+    EXPECT_FALSE(Part<Reward_CustomSuspension>().m_backDamping);
+    EXPECT_FALSE(Part<Reward_Flag>().SlotObject(FlagPosition::Center)->ActiveAndEnabled());
+}
+
+TEST_F(CustomisationTest, OlderSavesAreUnderstood) {
+    ComeBackWith(ToBinary(PropertyMaps{
+        {"reward_customSuspension", {{"backAxleWidth", 5}}},
+        {"reward_axle", {{"axleColor1", Colour{1, 0, 0, 1}}, {"axleColorsZoned", false}}},
+        {"reward_cutTires", {{"cutTiresToggleKey", true}}},
+        {"tyre_text", {{"tyreTextColor", Colour{0, 1, 0, 1}}}},
+    }));
+    EXPECT_NEAR(Truck().allWheels[3]->GetTransform().LocalPosition().x, 1.2f * 1.34f, 0.001f);
+    EXPECT_EQ(Part<Reward_Axle>().m_color1, Reward_Axle::DefaultAxleColor);
+    EXPECT_TRUE(Part<Reward_Tyres>().m_cutTiresEnabled);
+    EXPECT_EQ(Part<Reward_Tyres>().m_tyreLogoColor, (Colour{0, 1, 0, 1}));
+}
+
+TEST_F(CustomisationTest, EachTierOfAPartKeepsItsColours) {
+    const auto shown = [](int tier) {
+        Truck().truckUpgrades->ChangeUpgrade(*Database::Upgrade(int(UpgradeType::Engine), tier));
+        const Renderer& engine = *Truck().truckUpgrades->TryGetMount(UpgradeType::Engine)->loadedObject->Get<Renderer>();
+        return engine.Overrides().Get<Colour>(Property("_Color4"));
+    };
+    const Colour green{0, 1, 0, 1};
+    Edit<Reward_PartUpgradeColors>([&](auto& part) { part.m_engineColors4[1] = green; });
+    EXPECT_EQ(shown(1), green);
+    EXPECT_NE(shown(2), green);
+    EXPECT_EQ(shown(1), green);
+}
+
+TEST_F(CustomisationTest, AreasOpenWithTheTrucksThatThePlayerOwns) {
+    for (const TruckAsset* truck : Database::Trucks()) {
+        const auto owned = Database::UnlockedTrucks().size();
+        if (owned == 54 || owned == 55) EXPECT_EQ(Part<Reward_Chassis>().IsUnlocked(), owned == 55);
+        if (owned < 56 && !Database::IsTruckUnlocked(truck->OID)) Database::SetUnlockedTruck(truck->OID);
+    }
+    doc::Element panel;
+    Part<Reward_Tyres>().CreateControlsUI(panel);
+    ASSERT_EQ(panel.Children().size(), 1u);
+    EXPECT_EQ(panel.Find<doc::Label>({}, "inspector-locked")->Get(),
+              "<color=white>BUY </color> 75 <color=white> TRUCKS<br> TO UNLOCK </color> CUSTOM TIRES");
+    EXPECT_FALSE(Part<Reward_CustomSuspension>().IsUnlocked());  // nobody is signed in
+}
+
+TEST_F(CustomisationTest, TheFlexTestTwistsTheAxlesAndLeavesNothingBehind) {
+    Run(1);
+    const auto lift = [](int wheel) { return Truck().allWheels[std::size_t(wheel)]->GetTransform().Position().y - 0.84f; };
+    auto& suspension = Part<Reward_CustomSuspension>();
+    suspension.ToggleSuspensionFlexTest();
+    Run(3);
+    EXPECT_GT(std::min(lift(0), lift(3)), 0.5f);
+    EXPECT_LT(std::max(lift(1), lift(2)), 0.2f);
+    suspension.ToggleSuspensionFlexTest();
+    Run(3);
+    EXPECT_NEAR(lift(0), 0, 0.1f);
+    EXPECT_FALSE(Find::ByName("SuspensionTestLift(Clone)"));
+}
+
+TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
+    Edit<Reward_Flag>([](auto& part) { part.m_flagEnabledLeft = true; });
+    Enter<GameModePractice>(1, true, false);
+    Run(2);
+    const FlagPole& pole = *Part<Reward_Flag>().SlotObject(FlagPosition::Left);
+    const auto place = [&] { return Truck().GetTransform().PointToLocal(pole.GetTransform().Position()); };
+    const Vec3 rest = place();
+    Truck().Respawn(Truck().GetTransform().Position() + Vec3{5, 0, 0}, Quat::Euler({0, 90, 0}), false);
+    Run(1);
+    ASSERT_TRUE(pole.Get<Joint>());
+    EXPECT_LT(Distance(place(), rest), 0.03f);
+
+    const auto targets = Truck().GetAll<DamageTarget>(Where::Below);
+    for (int blow = 0; blow < 6 && !pole.Torn(); blow++, Run(0.3))
+        for (DamageTarget* part : targets)
+            part->DeformMesh({.position = {-0.8f, 0.8f, -2.4f},
+                              .direction = {0.5f, -0.5f, 0.7f},
+                              .normal = {},
+                              .velocity = {},
+                              .power = 1});
+    ASSERT_TRUE(pole.Torn());
+    Run(3);
+    EXPECT_LT(place().y, rest.y - 0.5f);
+    EXPECT_GT(place().y, -2);  // it lies on the ground
+
+    DamageTarget::Repair(nullptr, targets);
+    Run(2);
+    EXPECT_TRUE(pole.Get<Joint>() && !pole.Torn());
+    EXPECT_LT(Distance(place(), rest), 0.03f);
+}
+
+}  // namespace game
