@@ -8,7 +8,9 @@
 #include "engine/core/task.h"
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
+#include "game/RuntimeEditor/scene_manager.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/global_properties.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
@@ -36,12 +38,14 @@ void BaseInspectableData::Apply(ApplyChangeReason reason) {
     m_changeReason = outer;
 }
 
-bool BaseInspectableData::IsLoadInProgress() { return EditorState::IsLoadingData() || EditorState::IsLoadingScene(); }
+bool BaseInspectableData::IsLoadInProgress() { return SerializationHelper::IsLoading() || RuntimeEditorSceneManager::IsLoading(); }
+
+bool BaseInspectableData::IsEditing() { return RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive(); }
 
 // One that fails does not keep the others from their turn.
 static Task<> ApplyAfterLoad() {
     do co_await At(Stage::Layout);
-    while (EditorState::IsLoadingData() || EditorState::IsLoadingScene());
+    while (BaseInspectableData::IsLoadInProgress());
 
     for (const Ref<BaseInspectableData>& data : std::exchange(deferredOnEnableCalls, {})) {
         try {
@@ -51,6 +55,8 @@ static Task<> ApplyAfterLoad() {
         }
     }
 }
+
+static bool IsPlacingProp() { return false; }  // nothing places props yet
 
 static Task<> ApplyAfterFrame(Ref<BaseInspectableData> data) {
     co_await At(Stage::Layout);
@@ -62,7 +68,7 @@ void BaseInspectableData::OnEnable() {
     if (IsLoadInProgress()) {
         deferredOnEnableCalls.push_back(this);
         if (deferredOnEnableCalls.size() == 1) ApplyAfterLoad().Forget();
-    } else if (EditorState::IsPlacingProp()) ApplyAfterFrame(this).Forget();
+    } else if (IsPlacingProp()) ApplyAfterFrame(this).Forget();
     else Apply(Reason::Enabled);
     OnEnableStateChanged(true);
 }
@@ -80,7 +86,7 @@ void BaseInspectableData::OnDestroy() {
 
 bool BaseInspectableData::IsChanging(std::string_view memberName) const {
     const Member* const member = InspectorHelper::GetMember(RecordOf(*this), memberName);
-    return member && (InspectorApi::MemberDirty(*this, *member) || EditorState::WasMemberLoaded(*this, *member));
+    return member && (InspectorApi::MemberDirty(*this, *member) || SerializationHelper::WasMemberLoaded(*this, *member));
 }
 
 void BaseInspectableData::CopyProperties(const BaseInspectableData& source) {
@@ -101,7 +107,7 @@ void BaseInspectableData::RegisterGizmo() {
 void BaseInspectableData::UnregisterGizmo() { gizmoInstances.erase(this); }
 
 void BaseInspectableData::DrawGizmos(Camera& camera) {
-    if (DisableGizmos || camera.Target() || !EditorState::IsEditing()) return;
+    if (DisableGizmos || camera.Target() || !IsEditing()) return;
     for (const Ref<BaseInspectableData>& data : gizmoInstances)
         if (data && data->ActiveAndEnabled()) data->OnDrawGizmo();
 }

@@ -28,6 +28,9 @@ public:
 
     static inline bool DisableGizmos = false;
 
+    static bool IsLoadInProgress();
+    static bool IsEditing();  // a level editor runs, and is not in play mode
+
     virtual void ApplyPropertyChanges() {}                         // makes the scene follow the values
     virtual void CreateControlsUI(engine::SceneObject& parent) {}  // for the editor, with InspectorControlFactory
     virtual void CreateControlsUI(doc::Element& parent) {}         // for the garage
@@ -49,7 +52,6 @@ protected:
     virtual void OnDrawGizmo() {}  // after each camera of the editor, while it is registered
 
     ApplyChangeReason ChangeReason() const { return m_changeReason; }  // None outside Apply
-    static bool IsLoadInProgress();
     bool IsChanging(std::string_view memberName) const;      // by an edit that is not committed, or by the load that runs
     void CopyProperties(const BaseInspectableData& source);  // the saved ones. Nothing is applied
 

@@ -4,7 +4,9 @@
 
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/member_util.h"
+#include "game/RuntimeEditor/package_runtime_editor/undo/undo_manager.h"
+#include "game/RuntimeEditor/scene_manager.h"
 #include "game/framework/localization/localizer.h"
 
 using namespace engine;
@@ -94,12 +96,18 @@ void InspectorControl::DropDestroyedTargets() {
 
 void InspectorControl::RequestUpdateDisplay() {
     if (IsDestroyed()) return;
-    if (EditorState::IsLoadingScene()) return DirtyControl();
+    if (RuntimeEditorSceneManager::IsLoading()) return DirtyControl();
     DropDestroyedTargets();
     if (!m_activeTargets.empty()) UpdateDisplay();
 }
 
-void InspectorControl::OnStart() { RequestUpdateDisplay(); }
+void InspectorControl::OnStart() {
+    UndoManager::OnUndoRedo.Add(this, &InspectorControl::DirtyControl);
+    InspectorMemberUtil::OnModificationRecorded.Add(this, &InspectorControl::DirtyControlOnTargetValueChange); RequestUpdateDisplay(); }
+
+void InspectorControl::DirtyControlOnTargetValueChange(const MemberEdit& edit) {
+    if (!m_dirty && IsControlFor(*edit.member) && IsActiveTarget(edit.target.Get())) DirtyControl();
+}
 
 void InspectorControl::OnLateUpdate() {
     DropDestroyedTargets();

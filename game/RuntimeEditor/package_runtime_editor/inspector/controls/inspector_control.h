@@ -6,6 +6,7 @@
 
 #include "engine/scene/behaviour.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/condition.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/localization/language_key.h"
 
@@ -67,6 +68,7 @@ private:
     void ActivateTarget(IInspectable&);
     void DeactivateTarget(const engine::Ref<IInspectable>&);
     void DropDestroyedTargets();
+    void DirtyControlOnTargetValueChange(const MemberEdit&);
 
     Targets m_activeTargets, m_inactiveTargets;
     std::vector<ActiveStateListener> m_activeListeners;

@@ -1,0 +1,121 @@
+#include "game/RuntimeEditor/package_runtime_editor/inspector/controls/choice_controls.h"
+
+#include <cctype>
+
+#include "engine/scene/find.h"
+#include "engine/types/convert.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/member_values.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// ---- Toggles
+
+void ToggleControl::OnAwake() { m_toggle->changed.Add(this, &ToggleControl::OnToggled); }
+
+void ToggleControl::UpdateDisplay() { m_toggle->SetQuietly(GetFirstValue() == Value(true)); }
+
+// The whole group is one edit: half of it undone would leave two on.
+void ToggleControl::OnToggled(bool on) {
+    SetValue(on);
+    if (on && !m_groupId.empty())
+        for (ToggleControl* other : Find::All<ToggleControl>(Inactive::Include))
+            if (other != this && other->m_groupId == m_groupId) other->SetValue(false);
+    CommitChanges();
+}
+
+void ToggleLabelColor::OnLateUpdate() {
+    if (!m_toggle) m_toggle = Get<canvas::Toggle>(Where::Above);
+    if (m_toggle && m_label) m_label->colour = m_toggle->On() ? m_onColor : m_offColor;
+}
+
+// ---- Lists
+
+void DropdownPresetControl::OnAwake() { m_dropdown->changed.Add(this, &DropdownPresetControl::OnChosen); }
+
+std::string DropdownPresetControl::FormatKeys(std::string_view key) {
+    std::string text;
+    for (const char letter : key) {
+        if (!text.empty() && text.back() != ' ' && std::isupper(static_cast<unsigned char>(letter))) text += ' ';
+        text += letter;
+    }
+    return text;
+}
+
+void DropdownPresetControl::SetOptions(std::vector<Value> values, const std::vector<std::string>& texts) {
+    m_options = std::move(values);
+    std::vector<canvas::Dropdown::Option> shown;
+    for (const std::string& text : texts) shown.push_back({text});
+    m_dropdown->SetOptions(std::move(shown));
+}
+
+void DropdownPresetControl::UpdateDisplay() { m_dropdown->SetQuietly(IndexOfChoice(m_options, GetFirstValue())); }
+
+void DropdownPresetControl::OnChosen(int chosen) {
+    SetValue(ValueOf(chosen));
+    CommitChanges();
+}
+
+// ---- Enumerations
+
+static int64_t BitsOf(const Value& value) { return *Convert(value, RecordOf<int64_t>()).As<int64_t>(); }
+
+void EnumControl::InitFromMemberAttributes(const engine::Member& member) {
+    InspectorControl::InitFromMemberAttributes(member);
+    m_dropdown->several = member.Type().IsFlags();
+    std::vector<Value> values;
+    std::vector<std::string> names;
+    for (const engine::Member& value : member.Type().Members()) {
+        if (m_dropdown->several && BitsOf(value.Get()) == 0) continue;
+        values.push_back(value.Get());
+        names.emplace_back(value.Name());
+    }
+    SetOptions(std::move(values), names);
+}
+
+// The dropdown has a bit for each line, which need not be that of its value.
+void EnumControl::UpdateDisplay() {
+    if (!m_dropdown->several) return DropdownPresetControl::UpdateDisplay();
+    const int64_t held = BitsOf(GetFirstValue());
+    int lines = 0;
+    for (int i = 0; i < std::ssize(m_options); i++)
+        if ((held & BitsOf(m_options[i])) == BitsOf(m_options[i])) lines |= 1 << i;
+    m_dropdown->SetQuietly(lines);
+}
+
+Value EnumControl::ValueOf(int chosen) const {
+    if (!m_dropdown->several) return m_options.at(chosen);
+    int64_t bits = 0;
+    for (int i = 0; i < std::ssize(m_options); i++)
+        if (chosen & 1 << i) bits |= BitsOf(m_options[i]);
+    return Convert(bits, Member().Type());
+}
+
+// ---- Names
+
+void ToggleControl::Describe(Type<ToggleControl>& t) {
+    t.Name("ToggleControl").Base<InspectorMemberControl>();
+    t.Field("m_toggle", &ToggleControl::m_toggle);
+}
+
+void ToggleLabelColor::Describe(Type<ToggleLabelColor>& t) {
+    t.Name("ToggleLabelColor").Base<Behaviour>();
+    t.Field("m_toggle", &ToggleLabelColor::m_toggle);
+    t.Field("m_label", &ToggleLabelColor::m_label);
+    t.Field("m_offColor", &ToggleLabelColor::m_offColor);
+    t.Field("m_onColor", &ToggleLabelColor::m_onColor);
+}
+
+void DropdownPresetControl::Describe(Type<DropdownPresetControl>& t) {
+    t.Name("DropdownPresetControl").Base<InspectorMemberControl>();
+    t.Field("m_dropdown", &DropdownPresetControl::m_dropdown);
+}
+
+void EnumControl::Describe(Type<EnumControl>& t) { t.Name("EnumControl").Base<DropdownPresetControl>(); }
+
+}  // namespace VYRGames::RuntimeEditor::Inspector
