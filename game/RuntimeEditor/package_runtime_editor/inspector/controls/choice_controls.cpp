@@ -63,7 +63,7 @@ void DropdownPresetControl::OnChosen(int chosen) {
 
 // ---- Enumerations
 
-static int64_t BitsOf(const Value& value) { return *Convert(value, RecordOf<int64_t>()).As<int64_t>(); }
+static int64_t BitsOf(const Value& value) { return *Convert(value, RecordOf<int64_t>()).value().As<int64_t>(); }
 
 void EnumControl::InitFromMemberAttributes(const engine::Member& member) {
     InspectorControl::InitFromMemberAttributes(member);
@@ -93,7 +93,7 @@ Value EnumControl::ValueOf(int chosen) const {
     int64_t bits = 0;
     for (int i = 0; i < std::ssize(m_options); i++)
         if (chosen & 1 << i) bits |= BitsOf(m_options[i]);
-    return Convert(bits, Member().Type());
+    return Convert(bits, Member().Type()).value();
 }
 
 // ---- Names

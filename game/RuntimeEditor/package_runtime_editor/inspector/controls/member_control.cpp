@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/log.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
