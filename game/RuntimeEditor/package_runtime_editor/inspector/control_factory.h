@@ -26,8 +26,8 @@ struct RowParent {
 // Builds the rows of a data component. Each takes the component, a language key for its label, and the name under which a
 // member was described; an unknown name is logged and gives no row.
 //
-// In a section, selected objects share a row, and edits go to the editor's undo manager. In a document a row shows its value
-// as it was when the row was built, and edits go to the history at the end of this file.
+// In a section, selected objects share a row, and edits go to the editor's undo manager. In a document edits go to
+// the history at the end of this file.
 namespace InspectorControlFactory {
 
 using Name = std::string_view;

@@ -13,6 +13,8 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/controls/inspector_control.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "engine/scene/transform.h"
+#include "engine/ui/canvas/graphic.h"
 
 using namespace engine;
 

@@ -37,7 +37,7 @@ class ColorPicker final : public Popup {
 public:
     ColorPicker(const ColorRow& row, const doc::Markup& markup)
         : row_(row), root_(markup.Clone()), wheel_(*root_->Find<ColorWheel>("cpick-wheel")),
-          hex_(*root_->Find<doc::TextField>("cpick-hex")), opening_(row.bound.Get()), live_(row.rules.Shown(ColorOf(opening_))) {}
+          hex_(*root_->Find<doc::TextField>("cpick-hex")), opening_(row.bound.Snapshot()), live_(row.rules.Shown(ColorOf(row.bound.Get()))) {}
 
     void Show(doc::Element& host) {
         root_->Find("colorpicker-overlay")->Class("no-alpha", !row_.rules.AllowTransparency);
@@ -106,7 +106,7 @@ private:
     void SetLive(Colour colour, const doc::Element* source = nullptr) {
         live_ = row_.rules.Shown(colour);
         Synchronise(source);
-        row_.Show(live_);
+        
         row_.bound.Write(ColorFor(*row_.bound.member, live_));
     }
 
@@ -119,14 +119,14 @@ private:
 
     void Apply() {
         applied_ = true;
-        row_.bound.PushEditHistory(opening_, row_.bound.Get());
+        row_.bound.PushEditHistory(opening_);
         Close(true);
     }
 
     void OnClosing() override {
-        if (applied_ || row_.bound.Get() == opening_) return;
-        row_.Show(ColorOf(opening_));
-        row_.bound.Write(opening_);
+        if (applied_ || opening_.empty()) return;
+        if (row_.bound.Get() != opening_.front().oldValue) row_.bound.Write(opening_.front().oldValue);  // for the callback
+        row_.bound.Restore(opening_);
     }
 
     const ColorRow row_;
@@ -134,7 +134,7 @@ private:
     ColorWheel& wheel_;
     doc::TextField& hex_;
     Ref<Texture> gridTexture_;
-    const Value opening_;
+    const BoundMember::State opening_;
     Colour live_;
     bool applied_ = false;
 };
@@ -158,7 +158,7 @@ void AddColor(const Wanted& wanted, const ColorOptions& options) {
                           options.onShowHidePopup,
                           AddPiece<doc::Button>(row.widgetHost, "inspector-swatch"),
                           AddPiece<doc::Label>(row.widgetHost, "inspector-row__readout")};
-    colour.Show(ColorOf(wanted.bound.Get()));
+    row.Follow([colour](const Value& value) { colour.Show(ColorOf(value)); });
     Popup::CloseWith(colour.swatch);
     row.ActivateFromRow([colour] { OpenColorPicker(colour); });
 }

@@ -4,6 +4,8 @@
 
 #include "engine/types/member.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include <vector>
+#include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 
 namespace VYRGames::RuntimeEditor::Inspector {
 
@@ -17,8 +19,14 @@ struct BoundMember {
     void Write(const engine::Value&) const;   // and applies it. Nothing happens when the object is gone
     void Commit(const engine::Value&) const;  // Write, and PushEditHistory
 
-    // Edits of one member that follow each other within a second become one.
-    void PushEditHistory(const engine::Value& before, const engine::Value& after) const;
+    // For edits that are written in several steps. What the callback changes on the object belongs to the edit, and edits of
+    // one member that follow each other within a second become one.
+    using State = std::vector<MemberEdit>;
+    State Snapshot() const;
+    void PushEditHistory(State before) const;
+    void Restore(const State&) const;
+
+    static inline constinit engine::Event<const IInspectable&> OnWritten;
 };
 
 }  // namespace VYRGames::RuntimeEditor::Inspector

@@ -24,6 +24,9 @@ struct Row {
 
     void ActivateFromRow(std::function<void()>) const;  // a tap anywhere does this, and the widget takes no pointers
 
+    void Follow(std::function<void(const engine::Value&)> show) const;  // now, and when an edit has changed the value
+
+    const BoundMember& bound;
     doc::Element& row;
     doc::Element& label;
     doc::Element& widgetHost;
@@ -48,7 +51,7 @@ protected:
 
 private:
     doc::Ptr<doc::Element> overlay_;
-    const doc::Element* owner_ = nullptr;
+    doc::Element* owner_ = nullptr;
     std::function<void(bool)> onShowHide_;
 };
 

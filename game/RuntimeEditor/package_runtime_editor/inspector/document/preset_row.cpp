@@ -139,7 +139,7 @@ void AddPreset(const Wanted& wanted, PresetTabs tabs, const PopupOptions& option
     const auto kept = std::make_shared<Preview>(wanted, row.widgetHost, std::move(tabs), options);
     Preview& preview = *kept;
     preview.following = FollowTabs(preview.tabs, [&preview] { preview.Refresh(); });
-    preview.Refresh();
+    row.Follow([&preview](const Value&) { preview.Refresh(); });
 
     Popup::CloseWith(preview.button);
     preview.button.On<doc::Attached>([&preview](doc::Attached&) { preview.Refresh(); });

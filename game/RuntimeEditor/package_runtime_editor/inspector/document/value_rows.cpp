@@ -9,6 +9,11 @@ namespace {
 
 constexpr int kReadoutLetters = 8;
 
+void ShowNumber(doc::Element& host, NumberRange range, float value) {
+    host.Find<doc::Slider>()->SetQuietly(value);
+    if (const auto readout = host.Find<doc::TextField>()) readout->SetQuietly(range.Format(value));
+}
+
 // A slider and, if wanted, its number to type in.
 doc::Slider& BuildSliderWidget(doc::Element& host, NumberRange range, float current, bool showValue, std::function<void(float)> onSettled) {
     auto& slider = AddPiece<doc::Slider>(host, "inspector-slider");
@@ -16,10 +21,7 @@ doc::Slider& BuildSliderWidget(doc::Element& host, NumberRange range, float curr
     slider.SetRange(range.min, range.max);
 
     doc::TextField* const readout = showValue ? &AddPiece<doc::TextField>(host, "inspector-readout") : nullptr;
-    const auto push = [&slider, readout, range](float value) {
-        slider.SetQuietly(value);
-        if (readout) readout->SetQuietly(range.Format(value));
-    };
+    const auto push = [&host, range](float value) { ShowNumber(host, range, value); };
     push(current);
 
     slider.On<doc::Changed<float>>([=](doc::Changed<float>& moved) {
@@ -68,7 +70,7 @@ template <class Begin, class End> void TellBetween(doc::Element& element, const 
 void AddToggle(const Wanted& wanted) {
     const Row row(wanted.parent, wanted.bound, wanted.label, true);
     doc::Toggle& toggle = *row.widgetHost.AddNew<doc::Toggle>();
-    toggle.SetQuietly(wanted.bound.Get() == Value(true));
+    row.Follow([&toggle](const Value& value) { toggle.SetQuietly(value == Value(true)); });
     toggle.On<doc::Changed<bool>>([bound = wanted.bound](doc::Changed<bool>& flipped) { bound.Commit(flipped.now); });
     row.ActivateFromRow([&toggle] { toggle.Set(!toggle.Value()); });
 }
@@ -80,10 +82,12 @@ void AddRange(const Wanted& wanted, NumberRange range, const RangeOptions& optio
     };
     const float current = NumberOf(wanted.bound.Get());
     doc::Slider& slider = BuildSliderWidget(row.widgetHost, range, current, options.showValue, [=, bound = wanted.bound](float value) {
-        markDefault(value);
         if (range.Boxed(value) != bound.Get()) bound.Commit(range.Boxed(value));
     });
-    markDefault(current);
+    row.Follow([=, &host = row.widgetHost](const Value& value) {
+        ShowNumber(host, range, NumberOf(value));
+        markDefault(NumberOf(value));
+    });
     if (options.changeKnobColorOnDefaultValue) AddDefaultTick(slider, range, float(options.defaultValue));
     if (!options.showValue) AddRangeEndLabels(row.row);
     TellBetween<doc::PointerDown, doc::PointerUp>(slider, options.onSliderSelectionChange);
@@ -103,17 +107,17 @@ void AddVector2(const Wanted& wanted, NumberRange range) {
 }
 
 void AddChoice(const Wanted& wanted, std::vector<std::string> choices) {
-    auto& segments = AddPiece(Row(wanted.parent, wanted.bound, wanted.label).widgetHost, "inspector-seg");
-    const auto select = [&segments](int index) {
-        for (const auto& segment : segments.Children()) segment->Class("is-selected", segment->Index() == index);
-    };
+    const Row row(wanted.parent, wanted.bound, wanted.label);
+    auto& segments = AddPiece(row.widgetHost, "inspector-seg");
     const std::vector<Value> values = ValuesOfChoices(*wanted.bound.member, choices);
     for (int i = 0; i < std::ssize(choices); i++) {
         auto& segment = AddPiece<doc::Button>(segments, "inspector-seg__opt", Translated(choices[i]));
         segment.Class("inspector-seg__opt--gap", i > 0);
-        segment.clicked.Add([=, bound = wanted.bound, value = values[i]] { select(i), bound.Commit(value); }).Forget();
+        segment.clicked.Add([bound = wanted.bound, value = values[i]] { bound.Commit(value); }).Forget();
     }
-    select(IndexOfChoice(values, wanted.bound.Get()));
+    row.Follow([&segments, values](const Value& held) {
+        for (const auto& segment : segments.Children()) segment->Class("is-selected", segment->Index() == IndexOfChoice(values, held));
+    });
 }
 
 void AddText(const Wanted& wanted, const TextOptions& options) {
