@@ -8,6 +8,14 @@
 //! colour _CloudShade 0.66 0.71 0.80 1 "Clouds in their shade"
 //! float _Clouds 1 range 0 2 "Clouds"
 //! float _Stars 0 range 0 1 "Stars"
+//! colour _SkyTint 1 1 1 1 "With _SKYGRADED_ON, as the next five: what a level's maker does to it"
+//! float _Exposure 1 range 0 3
+//! float _Saturation 1 range 0 2
+//! float _HueShift 0 range 0 1 "With _SKYHUE_ON: of the way round the colours"
+//! float _Rotation 0 range 0 360 "Of clouds and stars"
+//! float _SkyScale 1 range 0.5 2 "Of the clouds"
+//! keyword _SKYGRADED_ON
+//! keyword _SKYHUE_ON
 //! texture _Noise noise
 //! tag queue 1000
 //! pass cull=off test=lessequal write=off
@@ -28,6 +36,10 @@ void main() {
     float s2 = s * s, s6 = s2 * s2 * s2, s12 = s6 * s6;
     vec3 glow = _Glow.rgb * (set ? _Sunset.w * s2 * low : 0.25 * s6 * (1.0 - y) + 0.3 * s12 * s12 * s12);
     vec3 c = mix(_Zenith.rgb, _Horizon.rgb, low) + glow;
+#ifdef _SKYGRADED_ON
+    float turnCos = cos(radians(_Rotation)), turnSin = sin(radians(_Rotation));
+    d.xz = mat2(turnCos, turnSin, -turnSin, turnCos) * d.xz / _SkyScale;
+#endif
     if (_Stars > 0.0) c += _Stars * Star(d) * (1.0 - low);
 
     vec2 at = d.xz / (y + 0.16) * 0.05 + time * 0.0006;
@@ -38,6 +50,13 @@ void main() {
     n += (_Clouds - 1.0) * 0.2;
     vec3 cloud = mix(1.3 * _CloudLight.rgb, _CloudShade.rgb, smoothstep(0.56, 0.8, n)) + glow;
     c = mix(c, cloud, 0.9 * smoothstep(0.52, 0.64, n) * smoothstep(0.01, 0.14, y));
+#ifdef _SKYHUE_ON
+    vec3 grey = vec3(dot(c, vec3(0.3333)));
+    c = grey + (c - grey) * cos(6.2832 * _HueShift) + cross(vec3(0.57735), c) * sin(6.2832 * _HueShift);
+#endif
+#ifdef _SKYGRADED_ON
+    c = max(mix(vec3(dot(c, vec3(0.2126, 0.7152, 0.0722))), c, _Saturation), 0.0) * _SkyTint.rgb * _Exposure;
+#endif
 #ifndef FOR_REFLECTIONS
     if (!set) c += vec3(14.0, 12.0, 9.0) * smoothstep(0.99955, 0.99985, s);
 #endif

@@ -14,6 +14,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/global_properties.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/placement/prop_drag_activator.h"
 
 using namespace engine;
 
@@ -56,8 +57,6 @@ static Task<> ApplyAfterLoad() {
     }
 }
 
-static bool IsPlacingProp() { return false; }  // nothing places props yet
-
 static Task<> ApplyAfterFrame(Ref<BaseInspectableData> data) {
     co_await At(Stage::Layout);
     if (data) data->Apply(Reason::Enabled);
@@ -68,7 +67,7 @@ void BaseInspectableData::OnEnable() {
     if (IsLoadInProgress()) {
         deferredOnEnableCalls.push_back(this);
         if (deferredOnEnableCalls.size() == 1) ApplyAfterLoad().Forget();
-    } else if (IsPlacingProp()) ApplyAfterFrame(this).Forget();
+    } else if (PropDragActivator::IsActivatingPropViaPlayerInput()) ApplyAfterFrame(this).Forget();
     else Apply(Reason::Enabled);
     OnEnableStateChanged(true);
 }
