@@ -33,7 +33,8 @@ engine::MeshData MakeField(const Terrain& terrain) {
     for (const float z : lines)
         for (const float x : lines) {
             mesh.points.push_back({x, height({x, z}), z});
-            mesh.normals.push_back(Normalise(Vec3{height({x - 1, z}) - height({x + 1, z}), 2, height({x, z - 1}) - height({x, z + 1})}));
+            mesh.normals.push_back(
+                Normalise(Vec3{height({x - 1, z}) - height({x + 1, z}), 2, height({x, z - 1}) - height({x, z + 1})}));
         }
     for (uint32_t row = 0; row + 1 < side; row++)
         for (uint32_t a = row * side; a + 1 < (row + 1) * side; a++)
@@ -57,7 +58,8 @@ MadeFiles MakeLandscape(const Node& recipe, std::string_view name) {
     BuildScenery(site);
     Add(site.files, field + ".mesh", MakeField(terrain));
 
-    std::string text = "object " + LastName(path) + "\n  GroundData groundRenderer=Field bounds={half:(" + Text(Vec3{kField, 0, kField}) + ")}\n";
+    std::string text = "object " + LastName(path) + "\n  GroundData groundRenderer=Field bounds={half:(" +
+                       Text(Vec3{kField, 0, kField}) + ")}\n";
     text += "  object Field layer=Ground\n" + DrawnBy(field, {"RuntimeEditor/Environment/field"}, "", 2);
     text += "    MeshCollider sharedMesh=" + field + "\n";
     std::istringstream scenery(site.scene);

@@ -8,8 +8,8 @@
 #include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/control_factory.h"
 #include "game/framework/scene/check_argument.h"
-#include "game/shell/factory/cameras.h"
 #include "game/rendering/property_blocks.h"
+#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 
@@ -112,14 +112,16 @@ void EnvironmentData::ChangeGround(std::string key) {
 
     const TexturePropertyOption& option = (*m_groundTextures)[m_groundKey].Data;
     const auto block = MaterialPropertyBlockPool::Get(ground->GroundRenderer.Get());
-    MaterialPropertyBlockPool::SetTextureOrDefault(*block, kMainTex, option.LoadTextureOption(*this, "ground"), &Texture::White());
+    MaterialPropertyBlockPool::SetTextureOrDefault(*block, kMainTex, option.LoadTextureOption(*this, "ground"),
+                                                   &Texture::White());
     block->Set(kTintColor, m_mainTintColor);
     SurfaceLibrary::ApplyTo(ground->GroundRenderer->GetObject(), option.Surface);
 }
 
 void EnvironmentData::CreateControlsUI(SceneObject& parent) {
     using namespace InspectorControlFactory;
-    PresetProperty(*this, "Scenery", "m_sceneryKey", m_sceneryOptions.Get(), parent, {.onValueChange = [this] { ResetGroundToScenery(); }});
+    PresetProperty(*this, "Scenery", "m_sceneryKey", m_sceneryOptions.Get(), parent,
+                   {.onValueChange = [this] { ResetGroundToScenery(); }});
     PresetProperty(*this, "Skybox", "m_skyboxKey", m_skyboxes.Get(), parent);
     ColorProperty(*this, "Sky Color", "m_skyTintColor", parent);
     RangeProperty(*this, "Sky Exposure", "m_skyExposure", 0, 3, parent);

@@ -3,7 +3,6 @@
 #include "engine/render/texture.h"
 #include "engine/ui/canvas/canvas.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/control_factory.h"
-#include "game/RuntimeEditor/package_runtime_editor/placement/prop_drag_activator.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/framework/scene/check_argument.h"
 #include "game/levels/objects/looks/material_cache.h"
@@ -16,7 +15,8 @@ namespace VYRGames::RuntimeEditor {
 using namespace game;
 using namespace InspectorControlFactory;
 
-static const Property kDisabledColor{"_DisabledColor"}, kMainTex{"_MainTex"}, kMainTexST{"_MainTex_ST"}, kRotation{"_Rotation"};
+static const Property kDisabledColor{"_DisabledColor"}, kMainTex{"_MainTex"}, kMainTexST{"_MainTex_ST"},
+    kRotation{"_Rotation"};
 static const Property kAlpha{"_Alpha"}, kStochastic{"_Stochastic"};
 static const Property kTintColor{"_TintColor"}, kTintColor2{"_TintColor2"}, kSoftEdge{"_SoftEdge"};
 
@@ -58,7 +58,7 @@ static Ref<TextureData> lastEditedTextureData;  // a prop out of the catalogue b
 
 void TextureData::OnAwake() {
     VisibilityData::OnAwake();
-    if (lastEditedTextureData && PropDragActivator::IsActivatingPropViaPlayerInput()) CopyTilingProperties(*lastEditedTextureData);
+    if (lastEditedTextureData && IsPlacingProp()) CopyTilingProperties(*lastEditedTextureData);
 }
 
 void TextureData::CopyTilingProperties(const TextureData& other) {
@@ -129,7 +129,8 @@ TextureData* TintData::TransparentTexture() const {
 }
 
 void TintData::ApplyPropertyChanges() {
-    if (!CheckArgument(mainTargetRenderers.empty() ? nullptr : mainTargetRenderers.front(), "mainTargetRenderers", this)) return;
+    if (!CheckArgument(mainTargetRenderers.empty() ? nullptr : mainTargetRenderers.front(), "mainTargetRenderers", this))
+        return;
     SetOnAll(mainTargetRenderers, kTintColor, m_mainTintColor);
     SetOnAll(secondaryTargetRenderers, kTintColor, m_secondaryTintColor);
     SetOnAll(tertiaryTargetRenderers, kTintColor, m_tertiaryTintColor);

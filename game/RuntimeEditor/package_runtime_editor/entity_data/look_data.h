@@ -13,7 +13,7 @@ namespace VYRGames::RuntimeEditor {
 class VisibilityData : public Inspector::BaseInspectableData {
 public:
     bool IsVisible = true;
-    bool m_showInEditorWhenHidden = false;  // as a ghost, so that it can still be selected
+    bool m_showInEditorWhenHidden = false;           // as a ghost, so that it can still be selected
     engine::Ref<engine::Renderer> m_targetRenderer;  // none: that of its object
     engine::Ref<engine::Material> m_disabledMaterial, m_originalMaterial;
 

@@ -14,7 +14,9 @@ using namespace Inspector;
 
 Vec3 TransformData::Position() const { return GetTransform().Position(); }
 Vec3 TransformData::Scale() const { return GetTransform().LocalScale(); }
-Vec3 TransformData::Rotation() const { return GetTransform().Rotation() == typedRotation_ ? typedAngles_ : GetTransform().EulerAngles(); }
+Vec3 TransformData::Rotation() const {
+    return GetTransform().Rotation() == typedRotation_ ? typedAngles_ : GetTransform().EulerAngles();
+}
 
 void TransformData::SetPosition(Vec3 position) { GetTransform().SetPosition(position); }
 void TransformData::SetScale(Vec3 scale) { GetTransform().SetLocalScale(scale); }
@@ -60,19 +62,24 @@ void LinkedPoseData::Describe(Type<LinkedPoseData>& t) {
     t.Name("LinkedPoseData").Base<Behaviour>();
     t.Field("m_entityGuid", &LinkedPoseData::m_entityGuid);
     t.Field("m_objLink", &LinkedPoseData::m_objLink);
-    t.Property("Saveable_Entity_Guid", &LinkedPoseData::LinkGuid, &LinkedPoseData::SetLinkGuid).With(Saveable{"entity_link_guid"});
+    t.Property("Saveable_Entity_Guid", &LinkedPoseData::LinkGuid, &LinkedPoseData::SetLinkGuid)
+        .With(Saveable{"entity_link_guid"});
 }
 
 void EntityRotationData::Describe(Type<EntityRotationData>& t) {
     t.Name("EntityRotationData").Base<LinkedPoseData>();
-    t.Property("Saveable_Rotation", [](const EntityRotationData& data) { return data.Target().LocalRotation(); },
-               [](EntityRotationData& data, Quat rotation) { data.m_loadedRotation = rotation; }).With(Saveable{"local_rotation"});
+    t.Property(
+         "Saveable_Rotation", [](const EntityRotationData& data) { return data.Target().LocalRotation(); },
+         [](EntityRotationData& data, Quat rotation) { data.m_loadedRotation = rotation; })
+        .With(Saveable{"local_rotation"});
 }
 
 void Props::EntityScaleData::Describe(Type<EntityScaleData>& t) {
     t.Name("EntityScaleData").Base<LinkedPoseData>();
-    t.Property("Saveable_Scale", [](const EntityScaleData& data) { return data.Target().LocalScale(); },
-               [](EntityScaleData& data, Vec3 scale) { data.m_loadedScale = scale; }).With(Saveable{"local_scale"});
+    t.Property(
+         "Saveable_Scale", [](const EntityScaleData& data) { return data.Target().LocalScale(); },
+         [](EntityScaleData& data, Vec3 scale) { data.m_loadedScale = scale; })
+        .With(Saveable{"local_scale"});
 }
 
 }  // namespace VYRGames::RuntimeEditor

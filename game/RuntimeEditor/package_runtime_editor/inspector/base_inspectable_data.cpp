@@ -8,13 +8,12 @@
 #include "engine/core/task.h"
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
-#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
-#include "game/RuntimeEditor/scene_manager.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/global_properties.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
-#include "game/RuntimeEditor/package_runtime_editor/placement/prop_drag_activator.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
+#include "game/RuntimeEditor/scene_manager.h"
 
 using namespace engine;
 
@@ -39,9 +38,14 @@ void BaseInspectableData::Apply(ApplyChangeReason reason) {
     m_changeReason = outer;
 }
 
-bool BaseInspectableData::IsLoadInProgress() { return SerializationHelper::IsLoading() || RuntimeEditorSceneManager::IsLoading(); }
+bool BaseInspectableData::IsLoadInProgress() {
+    return SerializationHelper::IsLoading() || RuntimeEditorSceneManager::IsLoading();
+}
 
-bool BaseInspectableData::IsEditing() { return RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive(); }
+bool BaseInspectableData::IsPlacingProp() { return false; }  // nothing places props yet
+bool BaseInspectableData::IsEditing() {
+    return RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive();
+}
 
 // One that fails does not keep the others from their turn.
 static Task<> ApplyAfterLoad() {
@@ -67,7 +71,7 @@ void BaseInspectableData::OnEnable() {
     if (IsLoadInProgress()) {
         deferredOnEnableCalls.push_back(this);
         if (deferredOnEnableCalls.size() == 1) ApplyAfterLoad().Forget();
-    } else if (PropDragActivator::IsActivatingPropViaPlayerInput()) ApplyAfterFrame(this).Forget();
+    } else if (IsPlacingProp()) ApplyAfterFrame(this).Forget();
     else Apply(Reason::Enabled);
     OnEnableStateChanged(true);
 }

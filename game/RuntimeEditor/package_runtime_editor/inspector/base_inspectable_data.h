@@ -29,7 +29,8 @@ public:
     static inline bool DisableGizmos = false;
 
     static bool IsLoadInProgress();
-    static bool IsEditing();  // a level editor runs, and is not in play mode
+    static bool IsPlacingProp();  // the player is taking one out of the catalogue
+    static bool IsEditing();      // a level editor runs, and is not in play mode
 
     virtual void ApplyPropertyChanges() {}                         // makes the scene follow the values
     virtual void CreateControlsUI(engine::SceneObject& parent) {}  // for the editor, with InspectorControlFactory

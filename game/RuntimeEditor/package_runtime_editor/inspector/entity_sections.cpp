@@ -52,7 +52,9 @@ void ObjectNameInspectorControl::CreateControlsUI(SceneObject& parent) {
     InspectorControlFactory::StringProperty(*this, "Name", "m_inspectorName", parent);
 }
 
-void GroupInspectorControl::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &GroupInspectorControl::ShowWhenNotInPlayMode); }
+void GroupInspectorControl::OnAwake() {
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &GroupInspectorControl::ShowWhenNotInPlayMode);
+}
 
 void GroupInspectorControl::ShowWhenNotInPlayMode(bool playMode) {
     if (m_showWhenNotInPlayMode && !playMode) GetObject().SetActive(true);
@@ -64,7 +66,8 @@ void GroupInspectorControl::ApplyPropertyChanges() {
 
 GamemodeLayer GroupInspectorControl::Layers() const {
     using enum GamemodeLayer;
-    return (ShowFreestyle ? Freestyle : None) | (ShowFreeroam ? Freeroam : None) | (ShowDrag ? Drag : None) | (ShowFloorIsLava ? FloorIsLava : None);
+    return (ShowFreestyle ? Freestyle : None) | (ShowFreeroam ? Freeroam : None) | (ShowDrag ? Drag : None) |
+           (ShowFloorIsLava ? FloorIsLava : None);
 }
 
 void GroupInspectorControl::CreateControlsUI(SceneObject& parent) {

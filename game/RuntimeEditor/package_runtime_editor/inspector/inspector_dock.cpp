@@ -24,8 +24,9 @@ void InspectorDock::OnSelectionChanged() {
 void InspectorDock::ShowSummary() {
     const int count = int(Selection::Selected().size());
     summary->GetObject().SetActive(count != 1);
-    InspectorControl::Localize(summary.Get(), count == 0 ? LanguageKey("inspector_nothing_selected", "Click an object to change it.")
-                                                         : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
+    InspectorControl::Localize(summary.Get(),
+                               count == 0 ? LanguageKey("inspector_nothing_selected", "Click an object to change it.")
+                                          : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
 }
 
 void InspectorDock::Fit() { window->SetSize(1, std::min(content->Local().height + frame, window->Above()->Local().height)); }

@@ -7,14 +7,14 @@
 
 #include "engine/core/log.h"
 #include "engine/scene/instantiate.h"
+#include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "engine/ui/canvas/graphic.h"
 #include "engine/ui/canvas/layout.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/controls/inspector_control.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
-#include "engine/scene/transform.h"
-#include "engine/ui/canvas/graphic.h"
 
 using namespace engine;
 
@@ -31,7 +31,9 @@ static LanguageKey TitleOf(IInspectable& item) {
     const Member* const method = dynamic ? InspectorHelper::GetMethod(type, dynamic->MethodName) : nullptr;
     if (!method) return {};
     if (const Value title = method->Get(item); title.As<LanguageKey>()) return *title.As<LanguageKey>();
-    Log::Error(fmt::format("Type {} has InspectableGroupingDynamicAttribute but the specified method does not return LanguageKey.", type.Name()));
+    Log::Error(
+        fmt::format("Type {} has InspectableGroupingDynamicAttribute but the specified method does not return LanguageKey.",
+                    type.Name()));
     return {};
 }
 
@@ -123,7 +125,8 @@ GroupedContentUI& InspectorMenu::SectionFor(const ControlKey& key) {
     const int index = int(place - m_sections.begin());
     GroupedContentUI& ui = Instantiate(*m_groupTemplate, &m_content->GetTransform());
     m_sections.insert(place, {key, &ui});
-    for (const Section& section : m_sections) section.ui->GetTransform().SetSiblingIndex(int(m_content->GetTransform().Children().size()));
+    for (const Section& section : m_sections)
+        section.ui->GetTransform().SetSiblingIndex(int(m_content->GetTransform().Children().size()));
     ui.SetName(key.dataGuid);
     ui.SetHeaderEnabled(!m_groupTabMode && key.displayName.HasKey());
     InspectorControl::Localize(ui.m_name.Get(), key.displayName);
@@ -134,7 +137,9 @@ GroupedContentUI& InspectorMenu::SectionFor(const ControlKey& key) {
 }
 
 void InspectorMenu::RemoveIfUnused(Ref<GroupedContentUI> section) {
-    const auto isUsed = [](const InspectorControl* row) { return !row->ActiveTargets().empty() || !row->InactiveTargets().empty(); };
+    const auto isUsed = [](const InspectorControl* row) {
+        return !row->ActiveTargets().empty() || !row->InactiveTargets().empty();
+    };
     if (!section || std::ranges::any_of(RowsOf(*section), isUsed)) return;
     std::erase_if(m_sections, [&](const Section& known) { return known.ui == section; });
     DestroyNow(&section->GetObject());

@@ -28,7 +28,9 @@ public:
     engine::WiredEvent<> OnBeforeInspectedObjectsChanged, OnInspectedObjectsChanged;
 
     static void RegisterGlobalProperties(IInspectable& item, std::string_view tag) { GlobalProperties::Register(item, tag); }
-    static void UnregisterGlobalProperties(IInspectable& item, std::string_view tag) { GlobalProperties::Unregister(item, tag); }
+    static void UnregisterGlobalProperties(IInspectable& item, std::string_view tag) {
+        GlobalProperties::Unregister(item, tag);
+    }
 
     bool IsEmpty() const { return m_sections.empty(); }
     void OnTabSwitch(bool isNext);  // round and round

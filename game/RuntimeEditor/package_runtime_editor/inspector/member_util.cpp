@@ -42,8 +42,8 @@ void Record(const MemberEdit& before) {
 void PushPropertyCommand(const MemberEdit& edit) {
     if (!edit.target) return;
     const std::string key(edit.member->Mark<Saveable>()->key);
-    if (UndoOperationPtr command = PropertyModificationCommand::TryCreateCommand(edit.target->GetObject(), edit.target->DataGuid(),
-                                                                                 {{key, edit.oldValue}}, {{key, edit.newValue}}))
+    if (UndoOperationPtr command = PropertyModificationCommand::TryCreateCommand(
+            edit.target->GetObject(), edit.target->DataGuid(), {{key, edit.oldValue}}, {{key, edit.newValue}}))
         UndoManager::PushAction(std::move(command));
 }
 

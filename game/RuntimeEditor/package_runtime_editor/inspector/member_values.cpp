@@ -26,7 +26,9 @@ std::optional<float> TryParseInputNumber(std::string_view typed) {
     return number;
 }
 
-NumberRange NumberRange::For(const Member& member, float min, float max) { return {min, max, &member.Type() == &RecordOf<int>()}; }
+NumberRange NumberRange::For(const Member& member, float min, float max) {
+    return {min, max, &member.Type() == &RecordOf<int>()};
+}
 
 float NumberRange::Fit(float number) const {
     const float within = std::clamp(number, std::min(min, max), std::max(min, max));
@@ -41,7 +43,8 @@ std::optional<float> NumberRange::Typed(std::string_view text) const {
 std::string NumberRange::Format(float number) const {
     if (isInt) return std::to_string(RoundToInt(number));
     std::string text = fmt::format("{:.2f}", number);
-    if (const auto point = text.find('.'); point != text.npos) text.replace(point, 1, Language::FormattingCulture().decimalSeparator);
+    if (const auto point = text.find('.'); point != text.npos)
+        text.replace(point, 1, Language::FormattingCulture().decimalSeparator);
     return text;
 }
 

@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "engine/types/member.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/row_options.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/attributes.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/row_options.h"
 
 // Between what members hold and what rows show, for sections and documents alike.
 namespace VYRGames::RuntimeEditor::Inspector {
@@ -32,7 +32,7 @@ engine::Vec2 PairOf(const engine::Value&);
 std::vector<engine::Value> ValuesOfChoices(const engine::Member&, const std::vector<std::string>& choices);
 int IndexOfChoice(const std::vector<engine::Value>& values, const engine::Value& held);  // unknown: the nearest index, or 0
 
-engine::Colour ColorOf(const engine::Value&);                  // transparent black: it is no colour
+engine::Colour ColorOf(const engine::Value&);                   // transparent black: it is no colour
 engine::Value ColorFor(const engine::Member&, engine::Colour);  // in bytes, if that is what it holds
 
 // How a colour is edited: what the row was told, or else what the member's mark says.

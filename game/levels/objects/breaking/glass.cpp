@@ -10,7 +10,6 @@
 #include "engine/render/material.h"
 #include "engine/render/texture.h"
 #include "engine/scene/layers.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
 #include "game/levels/objects/breaking/mesh_pieces.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/looks/material_cache.h"
@@ -41,7 +40,7 @@ void Glass::OnDestroy() {
 // ---- Hits
 
 bool Glass::BrokenBy(const Collider& other, Vec3 relativeVelocity) const {
-    if (_hasShattered || EditorState::IsEditing()) return false;
+    if (_hasShattered || BaseInspectableData::IsEditing()) return false;
     if (!requiredColliderTag.empty() && other.GetObject().Tag() != requiredColliderTag) return false;
     const Body* const body = other.AttachedBody();
     return Length(relativeVelocity) * (body ? body->Mass() : 1) >= breakThreshold;

@@ -1,7 +1,6 @@
 #include "game/levels/objects/scenery/jump_data.h"
 
 #include "engine/physics/collider.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/looks/material_cache.h"
 #include "game/levels/objects/looks/z_fighting.h"
@@ -9,7 +8,7 @@
 namespace KRB::RuntimeEditor {
 
 void JumpData::OnAwake() {
-    if (EditorState::IsPlacingProp() && m_lastEditedJumpData) CopyProperties(*m_lastEditedJumpData);
+    if (IsPlacingProp() && m_lastEditedJumpData) CopyProperties(*m_lastEditedJumpData);
 }
 
 void JumpData::ApplyPropertyChanges() {

@@ -47,7 +47,8 @@ void ColorControl::Prepare(InspectorPopup& popup) {
 }
 
 void ColorControl::ShowInPicker() {
-    if (Popup() && !ActiveTargets().empty()) static_cast<ColorPickerPopup*>(Popup())->SetColour(rules.Shown(ColorOf(GetFirstValue())));
+    if (Popup() && !ActiveTargets().empty())
+        static_cast<ColorPickerPopup*>(Popup())->SetColour(rules.Shown(ColorOf(GetFirstValue())));
 }
 
 void ColorPickerPopup::Describe(Type<ColorPickerPopup>& t) {

@@ -103,7 +103,9 @@ void InspectorControl::RequestUpdateDisplay() {
 
 void InspectorControl::OnStart() {
     UndoManager::OnUndoRedo.Add(this, &InspectorControl::DirtyControl);
-    InspectorMemberUtil::OnModificationRecorded.Add(this, &InspectorControl::DirtyControlOnTargetValueChange); RequestUpdateDisplay(); }
+    InspectorMemberUtil::OnModificationRecorded.Add(this, &InspectorControl::DirtyControlOnTargetValueChange);
+    RequestUpdateDisplay();
+}
 
 void InspectorControl::DirtyControlOnTargetValueChange(const MemberEdit& edit) {
     if (!m_dirty && IsControlFor(*edit.member) && IsActiveTarget(edit.target.Get())) DirtyControl();

@@ -62,7 +62,8 @@ Value InspectorMemberControl::GetFirstValue() const {
 
 bool InspectorMemberControl::CompareValues() const {
     const Value first = GetFirstValue();
-    return std::ranges::all_of(ActiveTargets(), [&](const Ref<IInspectable>& target) { return !target || m_member->Same(target, first); });
+    return std::ranges::all_of(ActiveTargets(),
+                               [&](const Ref<IInspectable>& target) { return !target || m_member->Same(target, first); });
 }
 
 void InspectorMemberControl::SetValue(const Value& value) {
@@ -90,7 +91,8 @@ void InspectorMemberControl::CommitChanges() {
 }
 
 void InspectorMemberControl::RevertValue() {
-    for (const Ref<IInspectable>& target : Targets(ActiveTargets())) InspectorMemberUtil::RevertModificationsForTarget(target);
+    for (const Ref<IInspectable>& target : Targets(ActiveTargets()))
+        InspectorMemberUtil::RevertModificationsForTarget(target);
     DirtyControl();
 }
 

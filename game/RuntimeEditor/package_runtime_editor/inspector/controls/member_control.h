@@ -33,7 +33,8 @@ class InspectorMemberControl : public InspectorControl {
 public:
     engine::Ref<canvas::Label> m_nameText;
 
-    template <class T> static T& Create(const AssetKey& key, const engine::Member& member, const LanguageKey& name, engine::Transform& parent) {
+    template <class T>
+    static T& Create(const AssetKey& key, const engine::Member& member, const LanguageKey& name, engine::Transform& parent) {
         T& control = InspectorControl::Create<T>(key, parent);
         control.Bind(member, name);
         return control;

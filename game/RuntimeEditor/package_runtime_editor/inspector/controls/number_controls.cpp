@@ -7,8 +7,8 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/RuntimeEditor/package_runtime_editor/handles/drag_detection.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/shell/time_texts.h"
 
 using namespace engine;
@@ -87,10 +87,11 @@ void RangeControl::Configure(float min, float max, const RangeOptions& options) 
 
 void RangeControl::Configure(const engine::Member& minMaxGetter, const RangeOptions& options) {
     if (&minMaxGetter.Type() != &RecordOf<Vec2>())
-        throw ArgumentError(fmt::format("RangeControl cannot be created with a 'minMaxGetter' method that returns {}. Method "
-                                        "should have Vector2 return type.",
-                                        minMaxGetter.Type().Name()),
-                            "minMaxGetter");
+        throw ArgumentError(
+            fmt::format("RangeControl cannot be created with a 'minMaxGetter' method that returns {}. Method "
+                        "should have Vector2 return type.",
+                        minMaxGetter.Type().Name()),
+            "minMaxGetter");
     m_minMaxGetter = &minMaxGetter;
     Configure(0, 1, options);
 }
@@ -158,7 +159,8 @@ void Vector3Control::OnAwake() {
 }
 
 void Vector3Control::OnValueChanged(const std::string&) {
-    const auto x = TryParseInputNumber(vectorX->Text()), y = TryParseInputNumber(vectorY->Text()), z = TryParseInputNumber(vectorZ->Text());
+    const auto x = TryParseInputNumber(vectorX->Text()), y = TryParseInputNumber(vectorY->Text()),
+               z = TryParseInputNumber(vectorZ->Text());
     if (x && y && z) SetValue(Vec3{*x, *y, *z});
 }
 

@@ -21,7 +21,8 @@ void InspectorMemberPopupControl::SetTabs(PresetTabs tabs) {
 
 void InspectorMemberPopupControl::InitFromMemberAttributes(const engine::Member& member) {
     InspectorControl::InitFromMemberAttributes(member);
-    if (const auto* mark = member.Mark<PopupControlOptionsAttribute>()) m_itemName->GetObject().SetActive(!mark->HideItemNames);
+    if (const auto* mark = member.Mark<PopupControlOptionsAttribute>())
+        m_itemName->GetObject().SetActive(!mark->HideItemNames);
 }
 
 const IPresetOption* InspectorMemberPopupControl::GetDisplayItem(std::string_view key) const {
@@ -63,7 +64,8 @@ bool StylePopupControl::IsStyledMember(const engine::Member& member) const {
 
 void StylePopupControl::UpdateDisplay() {
     InspectorMemberPopupControl::UpdateDisplay();
-    if (CompareValues() && !GetDisplayItem(GetFirstValue().Text())) Localize(m_itemName.Get(), LanguageKey("preset_option_custom", "Custom"));
+    if (CompareValues() && !GetDisplayItem(GetFirstValue().Text()))
+        Localize(m_itemName.Get(), LanguageKey("preset_option_custom", "Custom"));
 }
 
 void StylePopupControl::OnValueSet(const ValueSetArgs& set) {
@@ -87,6 +89,8 @@ void InspectorMemberPopupControl::Describe(Type<InspectorMemberPopupControl>& t)
     t.Field("m_itemName", &InspectorMemberPopupControl::m_itemName);
 }
 
-void StylePopupControl::Describe(Type<StylePopupControl>& t) { t.Name("StylePopupControl").Base<InspectorMemberPopupControl>(); }
+void StylePopupControl::Describe(Type<StylePopupControl>& t) {
+    t.Name("StylePopupControl").Base<InspectorMemberPopupControl>();
+}
 
 }  // namespace VYRGames::RuntimeEditor::Inspector

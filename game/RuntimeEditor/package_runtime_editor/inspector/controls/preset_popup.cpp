@@ -69,7 +69,8 @@ Task<> PresetOptionPopup::FillTab() {
     } catch (const Cancelled&) {
         co_return;
     } catch (const std::exception& failure) {
-        Log::Warning(fmt::format("[TabbedPresetOptionPopup] Failed to load tab '{}': {}", m_activeTab->Label(), failure.what()));
+        Log::Warning(
+            fmt::format("[TabbedPresetOptionPopup] Failed to load tab '{}': {}", m_activeTab->Label(), failure.what()));
     }
     for (int i = 0; i < m_activeTab->Count(); i++) {
         if (m_activeTab->At(i).Hidden) continue;

@@ -1,13 +1,15 @@
 #pragma once
 
+#include "game/RuntimeEditor/package_runtime_editor/filtering/filterable_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/controls/popup_control.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/presets/preset_display.h"
-#include "game/RuntimeEditor/package_runtime_editor/filtering/filterable_collection.h"
 
 namespace VYRGames::RuntimeEditor::Inspector {
 
 // One option in a picker.
-class PresetOptionButton final : public engine::Behaviour, public Filtering::FilterState, public Filtering::ISearchFilterable {
+class PresetOptionButton final : public engine::Behaviour,
+                                 public Filtering::FilterState,
+                                 public Filtering::ISearchFilterable {
 public:
     engine::Ref<canvas::Label> m_nameText;
     engine::Ref<canvas::Image> m_previewImage;

@@ -35,7 +35,7 @@ void StringInputControl::UpdateDisplay() {
 }
 
 // Escape brings the sign for different texts back, and that is nobody's text.
-void StringInputControl::OnTyped(const std::string& text) { mixed_ && text == kMixedText ? RevertValue() : SetValue(text); }
+void StringInputControl::OnTyped(const std::string& text) { mixed_&& text == kMixedText ? RevertValue() : SetValue(text); }
 
 void StringInputControl::OnCancelPendingInput() { m_inputField->Deactivate(); }
 
@@ -50,7 +50,9 @@ void DisplayControl::Configure(std::string_view buttonName, const DisplayOptions
     m_buttonImage->GetObject().SetActive(options.buttonSprite);
 }
 
-void DisplayControl::SetMethod(IInspectable& target, std::string name) { m_methodTarget = &target, m_methodName = std::move(name); }
+void DisplayControl::SetMethod(IInspectable& target, std::string name) {
+    m_methodTarget = &target, m_methodName = std::move(name);
+}
 
 void DisplayControl::RegisterOpenButtonSelection(IInspectable& target, std::function<bool()> showsButton) {
     m_openCloseCallbacks.BindTarget(&target, std::move(showsButton));
@@ -76,7 +78,8 @@ void DisplayControl::UpdateDisplay() {
 
 void DisplayControl::OnClick() {
     if (m_methodName.empty() || !m_methodTarget) return;
-    if (const auto* method = InspectorHelper::GetMethod(RecordOf(*m_methodTarget), m_methodName, true)) method->Call(m_methodTarget);
+    if (const auto* method = InspectorHelper::GetMethod(RecordOf(*m_methodTarget), m_methodName, true))
+        method->Call(m_methodTarget);
     else Log::Warning(fmt::format("Method '{}' not found on target '{}'.", m_methodName, m_methodTarget->Name()));
 }
 

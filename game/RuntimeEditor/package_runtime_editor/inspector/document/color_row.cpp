@@ -29,20 +29,27 @@ struct ColorRow {
     }
 };
 
-constexpr std::array<std::pair<const char*, float Colour::*>, 4> kChannels{
-    {{"cpick-slider-r", &Colour::r}, {"cpick-slider-g", &Colour::g}, {"cpick-slider-b", &Colour::b}, {"cpick-slider-a", &Colour::a}}};
+constexpr std::array<std::pair<const char*, float Colour::*>, 4> kChannels{{{"cpick-slider-r", &Colour::r},
+                                                                            {"cpick-slider-g", &Colour::g},
+                                                                            {"cpick-slider-b", &Colour::b},
+                                                                            {"cpick-slider-a", &Colour::a}}};
 
 // Each change is written at once. Apply makes them one edit; any other way out takes them back.
 class ColorPicker final : public Popup {
 public:
     ColorPicker(const ColorRow& row, const doc::Markup& markup)
-        : row_(row), root_(markup.Clone()), wheel_(*root_->Find<ColorWheel>("cpick-wheel")),
-          hex_(*root_->Find<doc::TextField>("cpick-hex")), opening_(row.bound.Snapshot()), live_(row.rules.Shown(ColorOf(row.bound.Get()))) {}
+        : row_(row),
+          root_(markup.Clone()),
+          wheel_(*root_->Find<ColorWheel>("cpick-wheel")),
+          hex_(*root_->Find<doc::TextField>("cpick-hex")),
+          opening_(row.bound.Snapshot()),
+          live_(row.rules.Shown(ColorOf(row.bound.Get()))) {}
 
     void Show(doc::Element& host) {
         root_->Find("colorpicker-overlay")->Class("no-alpha", !row_.rules.AllowTransparency);
         root_->Find<doc::Label>("cpick-title")->Set(Translated(row_.title));
-        WireButton("cpick-default", LanguageKey("Default", "Default"), [this] { SetLive(row_.rules.DefaultColor), Apply(); });
+        WireButton("cpick-default", LanguageKey("Default", "Default"),
+                   [this] { SetLive(row_.rules.DefaultColor), Apply(); });
         WireButton("cpick-cancel", LanguageKey("Cancel", "Cancel"), [this] { Close(true); });
         WireButton("cpick-apply", LanguageKey("Apply", "Apply"), [this] { Apply(); });
         wheel_.Changed.Add([this](Colour colour) { SetLive(colour.WithAlpha(live_.a), &wheel_); }).Forget();
@@ -99,14 +106,15 @@ private:
         const auto middleOfPixel = [](float share, int pixels) {
             return (float(std::clamp(int(share * float(pixels)), 0, pixels - 1)) + 0.5f) / float(pixels);
         };
-        const Vec2 point{middleOfPixel(at.x / area.width, gridTexture_->Width()), middleOfPixel(1 - at.y / area.height, gridTexture_->Height())};
+        const Vec2 point{middleOfPixel(at.x / area.width, gridTexture_->Width()),
+                         middleOfPixel(1 - at.y / area.height, gridTexture_->Height())};
         SetLive(gridTexture_->Sample(point).WithAlpha(live_.a));
     }
 
     void SetLive(Colour colour, const doc::Element* source = nullptr) {
         live_ = row_.rules.Shown(colour);
         Synchronise(source);
-        
+
         row_.bound.Write(ColorFor(*row_.bound.member, live_));
     }
 

@@ -85,7 +85,9 @@ void ColorWheel::DrawContent(ui::Batch& batch) const {
     if (!(Side() >= 2)) return;
     std::vector<ui::Vertex> vertices;
     std::vector<uint32_t> indices;
-    const auto add = [&](Vec2 at, float h, float s, float v) { vertices.push_back({Local(at), {}, Colour32(Colour::FromHsv(h, s, v))}); };
+    const auto add = [&](Vec2 at, float h, float s, float v) {
+        vertices.push_back({Local(at), {}, Colour32(Colour::FromHsv(h, s, v))});
+    };
 
     for (uint32_t k = 0; k <= kRingSteps; k++) {
         const float hue = float(k % kRingSteps) / kRingSteps;
@@ -97,7 +99,8 @@ void ColorWheel::DrawContent(ui::Batch& batch) const {
             const uint32_t here = uint32_t(vertices.size()), below = here + kSquareSteps + 1;
             const float saturation = float(column) / kSquareSteps, value = 1 - float(row) / kSquareSteps;
             add(InSquare(saturation, value), _h, saturation, value);
-            if (row < kSquareSteps && column < kSquareSteps) indices.insert(indices.end(), {here, here + 1, below, here + 1, below + 1, below});
+            if (row < kSquareSteps && column < kSquareSteps)
+                indices.insert(indices.end(), {here, here + 1, below, here + 1, below + 1, below});
         }
     batch.Triangles(vertices, indices);
 }

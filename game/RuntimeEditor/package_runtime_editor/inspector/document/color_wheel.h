@@ -22,7 +22,7 @@ private:
     enum class DragTarget { None, Ring, Square };
 
     void DrawContent(engine::ui::Batch&) const override;
-    float Side() const;                             // of the largest square that fits
+    float Side() const;                                 // of the largest square that fits
     engine::Vec2 Normalised(engine::Vec2 local) const;  // from the middle, in those sides; y down
     engine::Vec2 Local(engine::Vec2 normalised) const;
     void OnPress(doc::PointerDown&);

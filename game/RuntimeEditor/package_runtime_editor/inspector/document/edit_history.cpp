@@ -16,7 +16,7 @@ constexpr double kBurstSeconds = 1;
 
 struct EditHistoryEntry {
     Ref<IInspectable> obj;
-    const Member* member;        // of the row
+    const Member* member;  // of the row
     BoundMember::State changes;
     double time;  // unscaled, when it was last written
 };

@@ -2,9 +2,9 @@
 
 #include <functional>
 
+#include <vector>
 #include "engine/types/member.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include <vector>
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 
 namespace VYRGames::RuntimeEditor::Inspector {

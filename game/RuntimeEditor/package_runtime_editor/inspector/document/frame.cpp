@@ -12,10 +12,13 @@ namespace DocumentRows {
 
 static std::shared_ptr<Popup> openPopup;
 
-std::string Translated(std::string_view key) { return key.empty() ? "" : Language::GetTranslation(LanguageKey::FromData(key)); }
+std::string Translated(std::string_view key) {
+    return key.empty() ? "" : Language::GetTranslation(LanguageKey::FromData(key));
+}
 
 Row::Row(doc::Element& parent, const BoundMember& bound, std::string_view text, bool isInline)
-    : bound(bound), row(AddPiece(parent, "inspector-row")),
+    : bound(bound),
+      row(AddPiece(parent, "inspector-row")),
       label(AddPiece<doc::Label>(row, "inspector-row__label", Translated(text))),
       widgetHost(AddPiece(row, "inspector-row__widget")) {
     row.SetName(bound.member->Name());
@@ -32,7 +35,8 @@ void Row::ActivateFromRow(std::function<void()> activate) const {
 }
 
 static void KeepWhileAttached(doc::Element& element, Subscription subscription) {
-    element.On<doc::Detached>([kept = std::make_shared<Subscription>(std::move(subscription))](doc::Detached&) { kept->End(); });
+    element.On<doc::Detached>(
+        [kept = std::make_shared<Subscription>(std::move(subscription))](doc::Detached&) { kept->End(); });
 }
 
 void Row::Follow(std::function<void(const Value&)> show) const {
@@ -52,8 +56,9 @@ void ApplyConditionalVisibility(doc::Element& element, IInspectable& obj, const 
 doc::Element* Popup::FindPopupHost(doc::Element& from) {
     for (doc::Element* at = &from; at; at = at->Parent())
         if (at->Has("inspector-host")) return at;
-    Log::Warning("[InspectorControlFactory] no `inspector-host` ancestor — the screen hosting these controls must mark its "
-                 "panel with that class for pickers to open.");
+    Log::Warning(
+        "[InspectorControlFactory] no `inspector-host` ancestor — the screen hosting these controls must mark its "
+        "panel with that class for pickers to open.");
     return nullptr;
 }
 
@@ -66,10 +71,11 @@ void Popup::CloseWith(doc::Element& owner) {
 // Keys must not find the rows under a popup.
 static void SetRowsEnabled(doc::Element& host, bool enabled) {
     for (const auto& child : host.Children())
-        if ( !child->Find({}, "inspector-popup")) child->Enable(enabled);
+        if (!child->Find({}, "inspector-popup")) child->Enable(enabled);
 }
 
-void Popup::Open(doc::Element& host, doc::Element& owner, doc::Ptr<doc::Element> overlay, std::function<void(bool)> onShowHide) {
+void Popup::Open(doc::Element& host, doc::Element& owner, doc::Ptr<doc::Element> overlay,
+                 std::function<void(bool)> onShowHide) {
     overlay_ = std::move(overlay), owner_ = &owner, onShowHide_ = std::move(onShowHide);
     host.Add(overlay_);
     openPopup = shared_from_this();

@@ -13,10 +13,15 @@ namespace {
 // The preview in the row: the picture and the name of what is chosen. The row's listeners keep it.
 struct Preview {
     Preview(const Wanted& wanted, doc::Element& host, PresetTabs tabs, const PopupOptions& options)
-        : bound(wanted.bound), title(wanted.label), tabs(std::move(tabs)), onShowHidePopup(options.onShowHidePopup),
+        : bound(wanted.bound),
+          title(wanted.label),
+          tabs(std::move(tabs)),
+          onShowHidePopup(options.onShowHidePopup),
           button(AddPiece<doc::Button>(host, "inspector-preview")),
           picture("[InspectorControlFactory] preview sprite",
-                  [&thumb = AddPiece(button, "inspector-preview__thumb")](Sprite* sprite) { thumb.Inline().BackgroundImage(sprite); }),
+                  [&thumb = AddPiece(button, "inspector-preview__thumb")](Sprite* sprite) {
+                      thumb.Inline().BackgroundImage(sprite);
+                  }),
           name(AddPiece<doc::Label>(button, "inspector-preview__name")) {}
 
     PresetSelection Selection() const { return ResolveSelectionTab(tabs, bound.Get().Text()); }
@@ -83,7 +88,9 @@ private:
         if (preview_.tabs.size() < 2) return;
         strip_ = &AddPiece(panel, "inspector-tabstrip");
         for (int i = 0; i < std::ssize(preview_.tabs); i++)
-            AddPiece<doc::Button>(*strip_, "inspector-tab", preview_.tabs[i]->Label()).clicked.Add([this, i] { ShowTab(i); }).Forget();
+            AddPiece<doc::Button>(*strip_, "inspector-tab", preview_.tabs[i]->Label())
+                .clicked.Add([this, i] { ShowTab(i); })
+                .Forget();
     }
 
     void ShowTab(int index) {

@@ -21,6 +21,7 @@ void AddChoice(const Wanted&, std::vector<std::string> choices);
 void AddText(const Wanted&, const TextOptions&);
 void AddColor(const Wanted&, const ColorOptions&);
 void AddPreset(const Wanted&, PresetTabs, const PopupOptions&);
-void AddButton(doc::Element& parent, IInspectable&, const engine::Member& method, const LanguageKey& text, const ButtonOptions&);
+void AddButton(doc::Element& parent, IInspectable&, const engine::Member& method, const LanguageKey& text,
+               const ButtonOptions&);
 
 }  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows

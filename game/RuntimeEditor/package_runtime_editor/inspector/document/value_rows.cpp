@@ -15,7 +15,8 @@ void ShowNumber(doc::Element& host, NumberRange range, float value) {
 }
 
 // A slider and, if wanted, its number to type in.
-doc::Slider& BuildSliderWidget(doc::Element& host, NumberRange range, float current, bool showValue, std::function<void(float)> onSettled) {
+doc::Slider& BuildSliderWidget(doc::Element& host, NumberRange range, float current, bool showValue,
+                               std::function<void(float)> onSettled) {
     auto& slider = AddPiece<doc::Slider>(host, "inspector-slider");
     slider.Find({}, "ui-slider__fill")->Class("inspector-slider__fill");
     slider.SetRange(range.min, range.max);
@@ -77,13 +78,15 @@ void AddToggle(const Wanted& wanted) {
 
 void AddRange(const Wanted& wanted, NumberRange range, const RangeOptions& options) {
     const Row row(wanted.parent, wanted.bound, wanted.label);
-    const auto markDefault = [&host = row.widgetHost, marks = options.changeKnobColorOnDefaultValue, at = options.defaultValue](float value) {
+    const auto markDefault = [&host = row.widgetHost, marks = options.changeKnobColorOnDefaultValue,
+                              at = options.defaultValue](float value) {
         host.Find<doc::Slider>()->Class("at-default", marks && Near(value, float(at)));
     };
     const float current = NumberOf(wanted.bound.Get());
-    doc::Slider& slider = BuildSliderWidget(row.widgetHost, range, current, options.showValue, [=, bound = wanted.bound](float value) {
-        if (range.Boxed(value) != bound.Get()) bound.Commit(range.Boxed(value));
-    });
+    doc::Slider& slider =
+        BuildSliderWidget(row.widgetHost, range, current, options.showValue, [=, bound = wanted.bound](float value) {
+            if (range.Boxed(value) != bound.Get()) bound.Commit(range.Boxed(value));
+        });
     row.Follow([=, &host = row.widgetHost](const Value& value) {
         ShowNumber(host, range, NumberOf(value));
         markDefault(NumberOf(value));
@@ -98,11 +101,12 @@ void AddVector2(const Wanted& wanted, NumberRange range) {
     for (const auto& [letter, part] : {std::pair{"X", &Vec2::x}, std::pair{"Y", &Vec2::y}}) {
         auto& axis = AddPiece(stack, "inspector-vec2__axis");
         AddPiece<doc::Label>(axis, "inspector-vec2__axis-label", letter).picks = false;
-        BuildSliderWidget(axis, range, PairOf(wanted.bound.Get()).*part, true, [bound = wanted.bound, part = part](float value) {
-            Vec2 pair = PairOf(bound.Get());
-            pair.*part = value;
-            bound.Commit(pair);
-        });
+        BuildSliderWidget(axis, range, PairOf(wanted.bound.Get()).*part, true,
+                          [bound = wanted.bound, part = part](float value) {
+                              Vec2 pair = PairOf(bound.Get());
+                              pair.*part = value;
+                              bound.Commit(pair);
+                          });
     }
 }
 
@@ -116,7 +120,8 @@ void AddChoice(const Wanted& wanted, std::vector<std::string> choices) {
         segment.clicked.Add([bound = wanted.bound, value = values[i]] { bound.Commit(value); }).Forget();
     }
     row.Follow([&segments, values](const Value& held) {
-        for (const auto& segment : segments.Children()) segment->Class("is-selected", segment->Index() == IndexOfChoice(values, held));
+        for (const auto& segment : segments.Children())
+            segment->Class("is-selected", segment->Index() == IndexOfChoice(values, held));
     });
 }
 
@@ -124,12 +129,14 @@ void AddText(const Wanted& wanted, const TextOptions& options) {
     const Row row(wanted.parent, wanted.bound, wanted.label);
     auto& field = AddPiece<doc::TextField>(row.widgetHost, "inspector-textfield");
     field.SetQuietly(wanted.bound.Get().Text());
-    field.On<doc::Changed<std::string>>([bound = wanted.bound](doc::Changed<std::string>& typed) { bound.Commit(typed.now); });
+    field.On<doc::Changed<std::string>>(
+        [bound = wanted.bound](doc::Changed<std::string>& typed) { bound.Commit(typed.now); });
     row.row.On<doc::Click>([&field](doc::Click&) { field.Focus(); });
     TellBetween<doc::FocusIn, doc::FocusOut>(field, options.onInputFieldSelectionChange);
 }
 
-void AddButton(doc::Element& parent, IInspectable& obj, const Member& method, const LanguageKey& text, const ButtonOptions& options) {
+void AddButton(doc::Element& parent, IInspectable& obj, const Member& method, const LanguageKey& text,
+               const ButtonOptions& options) {
     auto& button = AddPiece<doc::Button>(parent, "inspector-button", Language::GetTranslation(text));
     button.SetName(method.Name());
     const auto call = [obj = Ref(&obj), &method, given = options.args] {

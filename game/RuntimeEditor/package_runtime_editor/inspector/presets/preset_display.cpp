@@ -34,7 +34,8 @@ void PresetPicture::ShowOption(const PresetPropertyOptions& list, const IPresetO
 
 void PresetPicture::ShowSelection(const PresetSelection& selection, const IPresetOption* option) {
     const PresetPropertyOptions& list = *selection.tab;
-    Ask(list, list.CurrentSelectionThumbnailLoader ? list.CurrentSelectionThumbnailLoader : list.ThumbnailLoader, selection.key, option);
+    Ask(list, list.CurrentSelectionThumbnailLoader ? list.CurrentSelectionThumbnailLoader : list.ThumbnailLoader,
+        selection.key, option);
 }
 
 void PresetPicture::Ask(const PresetPropertyOptions& list, const PresetPropertyOptions::SpriteLoader& loader,

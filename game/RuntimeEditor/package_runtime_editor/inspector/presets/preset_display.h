@@ -41,7 +41,8 @@ public:
 private:
     struct Request;
 
-    void Ask(const PresetPropertyOptions&, const PresetPropertyOptions::SpriteLoader&, const std::string& key, const IPresetOption*);
+    void Ask(const PresetPropertyOptions&, const PresetPropertyOptions::SpriteLoader&, const std::string& key,
+             const IPresetOption*);
     void Drop();
     static engine::Task<> Load(std::shared_ptr<Request>, PresetPropertyOptions::SpriteLoader);
 
