@@ -53,12 +53,20 @@ static void DestroyLoaderSprite(Sprite* sprite) {
     Destroy(sprite);
 }
 
+// A picture that is loaded as a sprite no longer repeats, and a ground is its own preview.
+static ResourceHandle<Sprite> SpriteOf(ResourceHandle<Texture> picture) {
+    if (!picture) return {};
+    Texture& texture = *picture.Resource();
+    Sprite& sprite = Sprite::Create(texture, {0, 0, float(texture.Width()), float(texture.Height())});
+    return ResourceHandle<Sprite>::FromManagedResource(&sprite, [picture](Sprite* made) { Destroy(made); });
+}
+
 Task<> PresetPicture::Load(std::shared_ptr<Request> request, PresetPropertyOptions::SpriteLoader loader) {
     try {
         if (loader) {
             const Ref<Sprite> made = co_await loader(request->key, request->cancel.Token());
             request->handle = ResourceHandle<Sprite>::FromManagedResource(made.Get(), &DestroyLoaderSprite);
-        } else request->handle = co_await AssetsAPI::LoadAssetAsync<Sprite>(request->key);
+        } else request->handle = SpriteOf(co_await AssetsAPI::LoadAssetAsync<Texture>(request->key));
         if (!request->cancel.Token().Requested()) request->show(request->handle.Resource());
     } catch (const Cancelled&) {
     } catch (const std::exception& failure) {
