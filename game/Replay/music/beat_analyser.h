@@ -1,0 +1,13 @@
+#pragma once
+
+#include <span>
+
+#include "game/Replay/music/music_catalog.h"
+
+namespace game::ReplayBeatAnalyser {
+
+// Tempo, beats, bars, intro and outro of music in four-four time that keeps its tempo. The samples are one channel at
+// 22,050 Hz. About a second for a song; any thread. Address and title stay empty.
+ReplayMusicCatalog::Song Analyse(std::span<const float> samples, float duration);
+
+}  // namespace game::ReplayBeatAnalyser

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+template <class T> class Type;
+}
+
+// The sound effects that a replay may use: content/Replay/ReplaySfx.json.
+namespace game::ReplaySfxCatalog {
+
+struct Sound {
+    std::string Id, Category, NameKey, Address;
+    float Length = 0;               // seconds
+    std::vector<std::string> Tags;  // the moments for which the director may take it
+
+    bool HasTag(std::string_view) const;
+    bool IsVoice() const { return Category == "Commentator"; }
+    static void Describe(engine::Type<Sound>&);
+};
+
+inline constexpr std::string_view Categories[] = {"Crowd", "Commentator", "Funny", "Hype"};
+
+std::span<const Sound> Sounds();
+const Sound* Find(std::string_view id);              // nullptr: there is none
+std::string CategoryKey(std::string_view category);  // of its label
+
+}  // namespace game::ReplaySfxCatalog

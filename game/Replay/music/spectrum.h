@@ -1,0 +1,28 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+namespace game::ReplayBeatAnalyser {
+
+inline constexpr int kSampleRate = 22050, kFrameSize = 1024, kHop = 128;
+inline constexpr double kFrameRate = double(kSampleRate) / kHop;
+
+using Chroma = std::array<float, 12>;  // from C up
+using Levels = std::array<float, 4>;   // decibels, from the bass up
+
+// A piece of music, frame by frame.
+struct Analysis {
+    std::vector<float> Onset;  // how much begins here
+    std::vector<float> Kick;   // the same, in the bass alone
+    std::vector<float> Rms;
+    std::vector<ReplayBeatAnalyser::Chroma> Chroma;
+    std::vector<ReplayBeatAnalyser::Levels> Levels;
+
+    int Frames() const { return int(Rms.size()); }
+};
+
+Analysis Spectral(std::span<const float> samples);
+
+}  // namespace game::ReplayBeatAnalyser
