@@ -4,7 +4,7 @@
 
 #include "engine/types/type.h"
 #include "game/Replay/music/json_asset.h"
-#include "game/Replay/overlay/own_media.h"
+#include "game/Replay/library/imported_media.h"
 
 using namespace engine;
 
@@ -33,7 +33,7 @@ const Song* Find(std::string_view address) {
     return address.empty() || found == Songs().end() ? nullptr : &*found;
 }
 
-const Song* Analysis(const ReplayAudio& clip) { return clip.Media.empty() ? Find(clip.Song) : OwnMedia::MediaAnalysis(clip.Media); }
+const Song* Analysis(const ReplayAudio& clip) { return clip.Media.empty() ? Find(clip.Song) : ImportedMedia::MediaAnalysis(clip.Media); }
 
 std::vector<Heard> WhenHeard(const ReplayEdit& edit, const ReplayAudio& clip, const Song& song, std::span<const float> marks) {
     std::vector<Heard> heard;

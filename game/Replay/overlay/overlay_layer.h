@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace game {
+
+class ReplayCamera;
+class ReplayCompositor;
+class ReplayPlayer;
+
+// Draws the graphics of a replay into a texture, which the compositor lays over the picture. Times, places, sizes and
+// colours of overlays are read in each frame; any other change of the edit's graphics builds them anew.
+class ReplayOverlayLayer final : public engine::Behaviour {
+public:
+    ReplayOverlayLayer();
+    ~ReplayOverlayLayer() override;
+
+    static ReplayOverlayLayer& Attach(ReplayPlayer&, ReplayCamera&, ReplayCompositor&);  // beside the compositor
+
+    bool IsReady() const;                  // all that the edit asks for is loaded and built
+    engine::Texture* StingerLogo() const;  // nullptr: none
+
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = 110;  // after the camera
+    static void Describe(engine::Type<ReplayOverlayLayer>&);
+
+private:
+    class Canvas;
+    std::unique_ptr<Canvas> _canvas;
+    engine::Ref<ReplayPlayer> _player;
+    engine::Ref<ReplayCompositor> _compositor;
+};
+
+}  // namespace game
