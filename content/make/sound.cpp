@@ -57,6 +57,17 @@ Samples ReadChime(const Node& line) {
     return Play(chime);
 }
 
+Samples ReadHorn(const Node& line) {
+    Horn horn;
+    if (!line.plain.empty()) horn.notes.clear();
+    for (std::size_t note = 0; note < line.plain.size(); note++) horn.notes.push_back(line.At<float>(note));
+    horn.seconds = line.Get("seconds", horn.seconds);
+    horn.blasts = line.Get("blasts", horn.blasts);
+    horn.glide = line.Get("glide", horn.glide);
+    horn.bright = line.Get("bright", horn.bright);
+    return Play(horn);
+}
+
 Samples ReadGround(const Node& line) {
     Ground ground;
     ground.seconds = line.Get("seconds", ground.seconds);
@@ -77,6 +88,8 @@ Samples ReadCrowd(const Node& line) {
     crowd.voices = line.Get("voices", crowd.voices);
     crowd.excitement = line.Get("excitement", crowd.excitement);
     crowd.cheers = line.Get("cheers", crowd.cheers);
+    crowd.shouts = line.Get("shouts", crowd.shouts);
+    crowd.groans = line.Get("groans", crowd.groans);
     crowd.seed = line.Get("seed", crowd.seed);
     return Play(crowd);
 }
@@ -85,7 +98,7 @@ constexpr struct {
     std::string_view word;
     Samples (*read)(const Node&);
 } kKinds[] = {
-    {"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
+    {"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime}, {"horn", ReadHorn}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
 const engine::Maker sound{".sound", 3, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");

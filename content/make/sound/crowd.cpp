@@ -13,14 +13,14 @@ void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
     const float pitch =
         (voice % 2 ? 130.f : 220.f) * (1 + 0.5f * crowd.excitement) * (0.8f + 0.4f * Dice(voice, crowd.seed));
     const float mouth[] = {600 + 300 * Dice(voice, crowd.seed, 1), 1100 + 700 * Dice(voice, crowd.seed, 2)};
-    const int shouts = std::max(1, int(crowd.seconds * (0.7f + crowd.excitement)));
+    const int shouts = crowd.groans ? 1 : std::max(1, int(crowd.seconds * (0.7f + crowd.excitement)));
     for (int shout = 0; shout < shouts; shout++) {
-        const int first = int(Dice(voice, shout, crowd.seed) * float(count));
-        const int length = int(kRate * (0.4f + 0.9f * Dice(shout, voice, crowd.seed)));
+        const int first = int(Dice(voice, shout, crowd.seed) * float(count) * (crowd.groans ? 0.12f : 1));
+        const int length = int(kRate * (0.4f + 0.9f * Dice(shout, voice, crowd.seed))) + (crowd.groans ? count / 3 : 0);
         float phase = 0, low[2] = {}, high[2] = {};
         for (int i = 0; i < length; i++) {
             const float share = float(i) / float(length);
-            const float slide = 1 + 0.25f * crowd.excitement * std::sin(kTurn / 2 * share);
+            const float slide = crowd.groans ? 1.2f - 0.45f * share : 1 + 0.25f * crowd.excitement * std::sin(kTurn / 2 * share);
             phase += pitch * slide / kRate;
             const float pulse = phase >= 1 ? 1.f : 0.f;
             phase -= std::floor(phase);
@@ -66,17 +66,19 @@ void AddWhistles(Samples& sound, const Crowd& crowd) {
     }
 }
 
+// It swells and dies away; both are shares of its length.
+void Shape(Samples& sound, float rise, float fall, float loudness = 1) {
+    for (std::size_t i = 0; i < sound.size(); i++) {
+        const float share = float(i) / float(sound.size());
+        sound[i] *= Step(0, rise, share) * Step(1, fall, share) * loudness;
+    }
+}
+
 void Cheer(Samples& sound, const Crowd& crowd) {
-    const auto shape = [&](float rise, float fall) {  // shares of its length
-        for (std::size_t i = 0; i < sound.size(); i++) {
-            const float share = float(i) / float(sound.size());
-            sound[i] *= Step(0, rise, share) * Step(1, fall, share);
-        }
-    };
-    shape(0.07f, 0.2f);
+    Shape(sound, 0.07f, 0.2f, crowd.shouts);
     AddClapping(sound, crowd);  // outlasts the voices
     AddWhistles(sound, crowd);
-    shape(0.01f, 0.55f);
+    Shape(sound, 0.01f, 0.55f);
 }
 
 }  // namespace
@@ -95,6 +97,7 @@ Samples Play(const Crowd& crowd) {
         }
     }
     if (crowd.cheers) Cheer(sound, crowd);
+    if (crowd.groans) Shape(sound, 0.15f, 0.3f);
     // The air takes the edge off what has come so far. Twice round, so that a loop has no seam.
     LowPass air(2400), moreAir(3200);
     for (const float x : sound) moreAir(air(x));

@@ -37,6 +37,16 @@ struct Chime {
 };
 Samples Play(const Chime&);
 
+// Horns that are blown together, by air or by lips.
+struct Horn {
+    std::vector<float> notes{440};  // hertz
+    float seconds = 1;
+    int blasts = 1;   // all but the last are short
+    float glide = 1;  // where its pitch ends, as a multiple
+    float bright = 3000;  // hertz above which it is dull
+};
+Samples Play(const Horn&);
+
 // Wheels on ground, or tyres that slide: many small grains, as a loop.
 struct Ground {
     float seconds = 2;
@@ -54,6 +64,8 @@ struct Crowd {
     int voices = 60;
     float excitement = 0.3f;
     bool cheers = false;  // no loop then: it swells, claps, whistles and dies away
+    float shouts = 1;     // of a cheer: how loud the voices are beside the hands
+    bool groans = false;  // no loop either: all at once, sinking
     int seed = 1;
 };
 Samples Play(const Crowd&);

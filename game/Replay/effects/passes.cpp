@@ -79,9 +79,10 @@ void ReplayPasses::DrawStinger(const Texture& frame, RenderTexture& to, const Re
 }
 
 const Texture& ReplayPasses::ApplyLens(const Texture& source, const EffectStrengths& fx, const Camera& camera, float focusDistance) {
-    static const Property kTaps{"_Taps"}, kLens{"_Lens"}, kMotion{"_Motion"}, kPrevFromView{"_PrevFromView"};
+    static const Property kTaps{"_Taps"}, kLens{"_Lens"}, kMotion{"_Motion"}, kPrevFromView{"_PrevFromView"}, kPlanes{"_Planes"};
     const Texture* frame = &source;
     lens_->Set(kTaps, highQuality ? Vec4{48, 20, 1} : Vec4{12, 6});
+    lens_->Set(kPlanes, Vec4{camera.Near(), camera.Far()});
     if (fx[Effect::MotionBlur] > 0 && fx[Effect::Freeze] <= 0) {
         const float half = std::tan(camera.FieldOfView() / 2 * kRadians);
         const Mat4 previous = previousFrame_ == Time::Frame() - 1 ? previousViewProjection_ : ViewProjection(camera);

@@ -75,7 +75,7 @@ class ReplayOverlayLayer::Canvas {
 public:
     Canvas(SceneObject& owner, ReplayPlayer& player, ReplayCamera& director)
         : broadcast_(player, director),
-          pictures_(!ReplayLibrary::Contains(player.Recording().Meta.Id), player.Recording().Meta.LeagueLogoUrl),
+          pictures_(player.Recording().Downloaded, player.Recording().Meta.LeagueLogoUrl),
           surface_(owner),
           root_(Part(CloneInto(surface_.tree, "ReplayOverlay"), "overlay-root")),
           fixtures_(surface_.tree) {}
