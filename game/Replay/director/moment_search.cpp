@@ -5,6 +5,8 @@
 #include "game/Replay/director/moments.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/collections/stable_sort.h"
+#include "engine/scene/transform.h"
 
 namespace game::directing {
 namespace {
@@ -254,7 +256,7 @@ Moments FindMoments(const Footage& footage, int focusTruck, float start, float e
     FindInteractions(footage, focusTruck, start, end, moments);
     for (Moment& m : moments)
         if (m.Truck == focusTruck || m.Other == focusTruck) m.Score *= kPlayerBias;
-    std::ranges::stable_sort(moments, {}, &Moment::Time);
+    StableSort(moments, {}, &Moment::Time);
     return moments;
 }
 

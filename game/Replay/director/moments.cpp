@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "game/framework/collections/stable_sort.h"
+
 namespace game::directing {
 namespace {
 
@@ -64,7 +66,7 @@ bool Moment::RepeatWorthy() const {
 }
 
 std::vector<Moment> PickMoments(std::vector<Moment> found) {
-    std::ranges::stable_sort(found, std::greater(), &Moment::Score);
+    StableSort(found, std::greater(), &Moment::Score);
     std::vector<Moment> picked, rest;
     std::set<int> served;
     for (const Moment& m : found) {
@@ -74,7 +76,7 @@ std::vector<Moment> PickMoments(std::vector<Moment> found) {
     }
     for (const Moment& m : rest)
         if (Fits(picked, m)) picked.push_back(m);
-    std::ranges::stable_sort(picked, {}, &Moment::Time);
+    StableSort(picked, {}, &Moment::Time);
     return picked;
 }
 

@@ -24,8 +24,7 @@ float RecordingTime(const ReplayEdit& edit, const ReplayAudio& clip, float low, 
 }  // namespace
 
 std::span<const Song> Songs() {
-    static const Bank bank = ReadJsonAsset<Bank>("Replay/ReplayMusic").value_or(Bank{});
-    return bank.Songs;
+    return Catalogue<Bank>("Replay/ReplayMusic").Songs;
 }
 
 const Song* Find(std::string_view address) {

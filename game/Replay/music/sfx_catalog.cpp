@@ -16,8 +16,7 @@ struct Bank {
 };
 
 std::span<const Sound> Sounds() {
-    static const Bank bank = ReadJsonAsset<Bank>("Replay/ReplaySfx").value_or(Bank{});
-    return bank.Sounds;
+    return Catalogue<Bank>("Replay/ReplaySfx").Sounds;
 }
 
 const Sound* Find(std::string_view id) {

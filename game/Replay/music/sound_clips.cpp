@@ -33,7 +33,10 @@ const SoundSource* SourceFor(std::string_view id) {
 Loading LoadAsset(std::string address) { co_return co_await Assets::LoadLater<AudioClip>(std::move(address)); }
 
 Loading LoadFile(Path path) {
-    auto sound = co_await Workers::Run([path] { return SoundReader::Open(path).and_then([](SoundReader reader) { return reader.ReadAll(); }); });
+    auto sound = co_await Workers::Run([path] {
+        auto reader = SoundReader::Open(path);
+        return reader ? reader->ReadAll() : std::unexpected(reader.error());
+    });
     if (!sound) co_return Error(sound.error());
     co_return Ref<AudioClip>(&AudioClip::From(path.filename(), std::move(*sound)));
 }

@@ -14,6 +14,7 @@
 #include "game/Replay/overlay/vocabulary.h"
 #include "game/Replay/overlay/widgets/widgets.h"
 #include "game/Replay/playback/replay_player.h"
+#include "game/framework/collections/stable_sort.h"
 
 using namespace engine;
 
@@ -118,7 +119,7 @@ private:
 
         std::vector<int> order(edit.Overlays.size());
         std::iota(order.begin(), order.end(), 0);
-        std::ranges::stable_sort(order, {}, [&](int index) { return edit.Overlays[index].Layer; });
+        StableSort(order, {}, [&](int index) { return edit.Overlays[index].Layer; });
         std::set<std::string> used{edit.Branding.Logo};
         for (const int index : order) {
             const ReplayOverlay& overlay = edit.Overlays[index];

@@ -8,6 +8,7 @@
 #include "game/Replay/music/json_asset.h"
 #include "game/data/store/settings.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/collections/stable_sort.h"
 
 using namespace engine;
 
@@ -26,21 +27,7 @@ using Database::SystemPropertyEnum;
 constexpr std::string_view kVoicePrefix = "voice:", kExchangeFolder = "exchanges/";
 constexpr std::size_t kRememberedReplays = 5;
 
-Script Completed(Script script) {
-    for (Exchange& exchange : script.Exchanges) {
-        std::erase_if(exchange.Turns, [](const Line& line) { return line.Text.empty(); });
-        for (int index = 0; Line& line : exchange.Turns) {
-            if (line.Id.empty()) line.Id = exchange.Id + "_t" + std::to_string(index);
-            index++;
-        }
-    }
-    return script;
-}
-
-const Script& Load() {
-    static const Script script = Completed(ReadJsonAsset<Script>("Replay/ReplayCommentary").value_or(Script{}));
-    return script;
-}
+const Script& Load() { return Catalogue<Script>("Replay/ReplayCommentary", Parse); }
 
 struct Voices {
     std::string language, folder;  // no folder: there are none
@@ -52,7 +39,7 @@ struct Voices {
         for (auto& [path, take] : manifest->Clips) {
             if (!path.starts_with(kExchangeFolder)) continue;
             if (take.ExchangeId.empty()) take.ExchangeId = path.substr(0, path.rfind('.')).substr(kExchangeFolder.size());
-            std::ranges::stable_sort(take.Turns, {}, &TakeTurn::Start);
+            StableSort(take.Turns, {}, &TakeTurn::Start);
             takes[take.ExchangeId] = take;
         }
         folder = "Replay/Voice/" + candidate + "/";
@@ -64,7 +51,7 @@ const Voices& CurrentVoices() {
     static std::optional<Voices> voices;
     std::string language(Language::ISOCode());
     for (char& letter : language) letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    if (!voices || voices->language != language) {
+    if (!voices || voices->language != language || voices->folder.empty()) {
         voices.emplace().language = language;
         if (!voices->TakeFrom(language)) voices->TakeFrom("en");
     }
@@ -104,7 +91,18 @@ Pairing Script::DefaultBooth() const {
     return {firstInRole("pbp"), firstInRole("color")};
 }
 
-Script Parse(std::string_view json) { return Completed(FromJson<Script>(json)); }
+Script Parse(std::string_view json) {
+    Script script = FromJson<Script>(json);
+    for (Exchange& exchange : script.Exchanges) {
+        std::erase_if(exchange.Turns, [](const Line& line) { return line.Text.empty(); });
+        for (int index = 0; Line& line : exchange.Turns) {
+            if (line.Id.empty()) line.Id = exchange.Id + "_t" + std::to_string(index);
+            index++;
+        }
+    }
+    return script;
+}
+
 std::span<const Exchange> Exchanges() { return Load().Exchanges; }
 Pairing DefaultBooth() { return Load().DefaultBooth(); }
 

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "game/driving/failures/truck_failure.h"
+#include "game/framework/collections/stable_sort.h"
 
 namespace game::directing {
 namespace {
@@ -119,7 +120,7 @@ private:
 
 std::vector<Highlight> Highlights(const Direction& d) {
     std::vector<Highlight> candidates = Candidates(d).all, kept;
-    std::ranges::stable_sort(candidates, std::greater(), [](const Highlight& h) { return std::pair(h.Rank, h.Score); });
+    StableSort(candidates, std::greater(), [](const Highlight& h) { return std::pair(h.Rank, h.Score); });
     for (const Highlight& h : candidates) {
         const auto clashes = [&](const Highlight& other) { return std::abs(other.Time - h.Time) < kHighlightSpacing || other.Tags[0] == h.Tags[0]; };
         if (kept.size() < kMaxHighlights && std::ranges::none_of(kept, clashes)) kept.push_back(h);

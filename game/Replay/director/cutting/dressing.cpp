@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/framework/collections/stable_sort.h"
+
 namespace game::directing {
 namespace {
 
@@ -14,7 +16,7 @@ constexpr std::size_t kMaxRepeats = 2;
 std::vector<Moment> WorthRepeating(const Direction& d) {
     std::vector<Moment> chosen, byScore = d.picked;
     if (d.climax && (d.set.racing || d.climax->RepeatWorthy())) chosen.push_back(*d.climax);
-    std::ranges::stable_sort(byScore, std::greater(), &Moment::Score);
+    StableSort(byScore, std::greater(), &Moment::Score);
     for (const Moment& m : byScore) {
         const auto isClose = [&](const Moment& other) { return std::abs(other.Time - m.Time) < kRepeatSpacing; };
         if (m.RepeatWorthy() && chosen.size() < kMaxRepeats && std::ranges::none_of(chosen, isClose)) chosen.push_back(m);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/framework/collections/stable_sort.h"
+
 namespace game::directing {
 namespace {
 
@@ -196,7 +198,7 @@ void ShareBottomBand(ReplayEdit& edit) {
     std::vector<ReplayOverlay*> band;
     for (ReplayOverlay& overlay : edit.Overlays)
         if (InBottomBand(overlay)) band.push_back(&overlay);
-    std::ranges::stable_sort(band, {}, &ReplayOverlay::Start);
+    StableSort(band, {}, &ReplayOverlay::Start);
     for (std::size_t i = 1; i < band.size(); i++) {
         ReplayOverlay& earlier = *band[i - 1];
         if (earlier.End > band[i]->Start)

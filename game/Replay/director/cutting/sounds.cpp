@@ -5,6 +5,7 @@
 
 #include "game/Replay/director/chance.h"
 #include "game/Replay/music/sfx_catalog.h"
+#include "game/framework/collections/stable_sort.h"
 
 namespace game::directing {
 namespace {
@@ -43,7 +44,7 @@ std::vector<Cue> Cues(const Direction& d) {
     for (const ReplaySpeedRegion& region : d.edit.Speeds)
         if (region.Speed < 1) add({region.Start, "slowmo", true});
     for (const Moment& m : d.picked) add({std::max(m.Time, m.ApexTime), SoundTag(m), false});
-    std::ranges::stable_sort(cues, {}, &Cue::time);
+    StableSort(cues, {}, &Cue::time);
     return cues;
 }
 

@@ -3,6 +3,7 @@
 
 #include "game/Replay/overlay/vocabulary.h"
 #include "game/Replay/overlay/widgets/widgets.h"
+#include "game/framework/collections/stable_sort.h"
 
 using namespace engine;
 
@@ -160,7 +161,7 @@ std::string SubtitleOf(std::string_view type) {
 }  // namespace
 
 std::vector<Placed> BoardPlaces(std::vector<ReplayStanding> standings, int rows) {
-    std::ranges::stable_sort(standings, std::greater(), &ReplayStanding::Points);
+    StableSort(standings, std::greater(), &ReplayStanding::Points);
     std::vector<Placed> shown;
     for (int place = 1; const ReplayStanding& standing : standings) {
         if (place <= rows) shown.push_back({place, standing});

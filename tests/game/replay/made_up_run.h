@@ -1,0 +1,97 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/assets/assets.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/Replay/recording/replay_recording.h"
+
+// Recordings of trucks that go where a formula says, and a level of boxes for them.
+namespace game::made_up {
+
+using engine::Quat;
+using engine::Vec3;
+
+inline constexpr float kRideHeight = 1.9f, kTick = 0.04f;
+
+struct Jump {
+    float at, seconds;
+    float pitch = 0;  // degrees, over the whole flight
+};
+
+inline ReplayRecording::Shared Recording(float seconds, std::string mode = "Freestyle", std::string id = "made-up") {
+    const auto recording = std::make_shared<ReplayRecording>();
+    for (int tick = 0; tick * kTick <= seconds; tick++) recording->TickTimes.push_back(tick * kTick);
+    recording->Meta.Id = recording->Meta.LevelKey = id, recording->Meta.GameMode = std::move(mode);
+    recording->Meta.Duration = recording->Duration();
+    return recording;
+}
+
+// The first one is the player's. It looks where it goes.
+inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::function<Vec3(float)> way, std::vector<Jump> jumps = {}) {
+    ReplayTruck& truck = recording.Trucks.emplace_back();
+    truck.Name = std::move(name), truck.IsPlayer = recording.Trucks.size() == 1, truck.RootTrack = int(recording.Tracks.size());
+    ReplayTrack& track = recording.Tracks.emplace_back();
+    track.Truck = int(recording.Trucks.size()) - 1;
+    for (int tick = 0; const float t : recording.TickTimes) {
+        const Vec3 step = way(t + kTick) - way(t);
+        float height = 0, pitch = 0;
+        for (const Jump& jump : jumps)
+            if (const float in = t - jump.at; in > 0 && in < jump.seconds) height = 4.9f * in * (jump.seconds - in), pitch = jump.pitch * in / jump.seconds;
+        const Quat heading = Length(step) > 1e-4f ? Quat::Look(step) : Quat{};
+        track.Record(tick++, way(t) + Vec3{0, kRideHeight + height, 0}, heading * Quat::Euler({pitch, 0, 0}));
+        ReplayTruck::ForEachList([](auto& list) { list.emplace_back(); }, truck);
+        truck.Grounded.back() = height > 0 ? 0 : 0xF, truck.Speed.back() = Length(step) / kTick;
+        truck.Rpm.back() = uint16_t(1000 + 300 * truck.Speed.back()), truck.Throttle.back() = 200;
+    }
+    return truck;
+}
+
+// An oval of 70 by 44 m, after a wait.
+inline auto Laps(float wait) {
+    return [wait](float t) {
+        const float angle = std::max(t - wait, 0.f) * 0.4f;
+        return Vec3{35 * std::cos(angle), 0, 22 * std::sin(angle)};
+    };
+}
+
+inline auto Lane(float x, float wait, float acceleration) {
+    return [=](float t) {
+        const float driving = std::max(t - wait, 0.f);
+        return Vec3{x, 0, acceleration * driving * driving / 2};
+    };
+}
+
+inline ReplayRecording::Shared Freestyle(std::string id = "made-up") {
+    const auto run = Recording(50, "Freestyle", std::move(id));
+    ReplayTruck& truck = AddTruck(*run, "Gravelmaw", Laps(3), {{12, 1.2f}, {24, 2.2f, -360}, {38, 1.7f}, {46, 1}});
+    for (int tick = 0; tick < truck.SampleCount(); tick += 100) truck.Score.Record(tick, tick * 10);
+    run->AddClockKey(0, 45, 0, true), run->AddClockKey(75, 45, -1, true);
+    run->Meta.Score = 12500, run->Meta.HighestJump = 5.9f, run->Meta.PlayerName = "Sam Lee Jones";
+    return run;
+}
+
+// The rival is away first, and is passed after 6 s. The clock starts at 2 s.
+inline ReplayRecording::Shared DragRace(std::string id = "race") {
+    const auto race = Recording(14, "DragRace", std::move(id));
+    AddTruck(*race, "Gravelmaw", Lane(-3.5f, 2.4f, 2.4f)), AddTruck(*race, "Digger", Lane(3.5f, 2, 2));
+    for (int truck = 0; truck < 2; truck++) {
+        race->Trucks[truck].Position.Record(0, 2 - truck), race->Trucks[truck].Position.Record(165, 1 + truck);
+        race->Trucks[truck].FinishTime = 9.5f + 0.5f * truck;
+    }
+    race->AddClockKey(0, 0, 0, false), race->AddClockKey(50, 0, 1, false);
+    race->Meta.Placement = 1, race->Meta.Racers = 2, race->Meta.FinishTime = 9.5f;
+    return race;
+}
+
+inline void AddBox(Vec3 centre, Vec3 size, std::string_view layer = "Wall") {
+    engine::SceneObject& box = engine::Assets::Instantiate("Primitives/Cube");
+    box.SetLayer(engine::Layers::Index(layer));
+    box.GetTransform().SetPosition(centre), box.GetTransform().SetLocalScale(size);
+}
+
+inline void AddGround() { AddBox({0, -1, 0}, {600, 2, 600}, "Ground"); }
+
+}  // namespace game::made_up

@@ -1,0 +1,175 @@
+#include <fstream>
+
+#include "engine/audio/audio.h"
+#include "engine/types/codec.h"
+#include "game/Replay/director/commentary/commentary.h"
+#include "game/Replay/music/beat_analyser.h"
+#include "game/Replay/music/music_player.h"
+#include "game/Replay/music/sfx_catalog.h"
+#include "game/Replay/music/spectrum.h"
+#include "game/Replay/playback/replay_player.h"
+#include "tests/game/data/database_fixture.h"
+#include "tests/game/replay/made_up_run.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using namespace ReplayMusicCatalog;
+using ReplayBeatAnalyser::kSampleRate;
+
+class ReplayMusicTest : public DatabaseTest {
+protected:
+    void Play(const ReplayEdit& edit) {
+        const auto run = made_up::Freestyle();
+        run->Meta.Edit = edit;
+        player = &ReplayPlayer::Begin(run, LoadedRootSet());
+        music = &ReplayMusicPlayer::Attach(*player);
+        player->Playing = false;
+        do Frame();
+        while (!music->IsReady());
+        player->Playing = true;
+    }
+    void TearDown() override {
+        if (player) player->End();
+    }
+
+    std::vector<AudioSource*> Sounding() const {
+        std::vector<AudioSource*> sounding;
+        std::ranges::copy_if(player->GetObject().GetAll<AudioSource>(), std::back_inserter(sounding), &AudioSource::IsPlaying);
+        return sounding;
+    }
+
+    Ref<ReplayPlayer> player;
+    Ref<ReplayMusicPlayer> music;
+};
+
+Song Analysed(const std::string& address) {
+    const AudioClip& clip = *Assets::Load<AudioClip>(address);
+    std::vector<float> all(clip.Frames()), samples;
+    clip.Read(0, all);
+    for (double at = 0; at + 1 < double(all.size()); at += double(clip.Rate()) / kSampleRate)
+        samples.push_back(Lerp(all[int(at)], all[int(at) + 1], float(at - int(at))));
+    return ReplayBeatAnalyser::Analyse(samples, clip.Length());
+}
+
+// WRITE_MUSIC=1 analyses all songs, and writes the catalogue anew.
+TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
+    const struct {
+        std::string file, title;
+        float tempo;
+    } scores[] = {{"dirt_church", "Dirt Church", 132}, {"mud_flap_boogie", "Mud Flap Boogie", 124}, {"five_tons", "Five Tons", 96}, {"red_line", "Red Line", 168}};
+    if (std::getenv("WRITE_MUSIC")) {
+        std::ofstream file("content/Replay/ReplayMusic.json");
+        for (const char* before = "{\"Songs\": [\n"; const auto& score : scores) {
+            Song song = Analysed("Sounds/Songs/" + score.file);
+            song.Address = "Sounds/Songs/" + score.file, song.Title = score.title;
+            file << std::exchange(before, ",\n") << ToJson(song);
+        }
+        file << "\n]}\n";
+        return;
+    }
+    for (const auto& score : scores) {
+        SCOPED_TRACE(score.file);
+        const Song* song = ReplayMusicCatalog::Find("Sounds/Songs/" + score.file);
+        ASSERT_TRUE(song);
+        EXPECT_NEAR(song->Duration, Assets::Load<AudioClip>(song->Address)->Length(), 0.01f);
+        for (int bar = 0; bar <= song->Bars(); bar++) ASSERT_NEAR(std::remainder(song->BarStart(bar), 240 / score.tempo), 0, 0.04f) << bar;
+    }
+}
+
+TEST(BeatAnalysis, FindsTheBarsOfAClickTrackAndNothingInSilence) {
+    std::vector<float> samples(22 * kSampleRate);
+    for (int beat = 0; beat < 40; beat++)
+        for (int i = 0; i < 3000; i++) {
+            const float t = float(i) / kSampleRate, kick = beat % 4 == 1 ? std::sin(380 * t) : 0;
+            samples[kSampleRate / 4 + beat * kSampleRate / 2 + i] = (0.3f * std::sin(6000 * t) + kick) * std::exp(-50 * t);
+        }
+    const Song song = ReplayBeatAnalyser::Analyse(samples, 22);
+    EXPECT_NEAR(song.Bpm, 120, 0.2f);
+    EXPECT_NEAR(song.BarStart(0), 0.75f, 0.03f);
+    EXPECT_NEAR(song.End, 20.15f, 0.1f);
+    EXPECT_EQ(song.Bars(), 9);
+    EXPECT_EQ(song.BarFeatures.size(), 9u * 32);
+    for (const std::size_t length : {0, 1000, 1024, 30000}) EXPECT_EQ(ReplayBeatAnalyser::Analyse(std::vector<float>(length), 1).Bars(), 0);
+}
+
+TEST_F(ReplayMusicTest, ASongIsFittedOnItsBarLinesAndEndsWithItsOutro) {
+    for (const Song& song : Songs())
+        for (const float target : {30.f, 61.f, 250.f}) {
+            SCOPED_TRACE(song.Title + " in " + std::to_string(target));
+            const std::vector<Segment> plan = Plan(song, target, 0);
+            EXPECT_NEAR(ReplayMusicCatalog::Length(plan), target - 30 / song.Bpm, 30 / song.Bpm + 0.01f);
+            EXPECT_EQ(plan.front().SourceStart, 0);
+            EXPECT_GT(plan.back().SourceEnd, song.OutroStart);
+            for (const Segment& segment : std::span(plan).subspan(1)) EXPECT_TRUE(std::ranges::count(song.Beats, segment.SourceStart));
+        }
+    EXPECT_EQ(Plan(Songs()[0], 3, 0).size(), 1u) << "too short to fit";
+    EXPECT_TRUE(Plan(Songs()[0], 0, 0).empty());
+}
+
+TEST_F(ReplayMusicTest, MusicFollowsItsPlanThroughJoinsSlowMotionAndSeeks) {
+    const Song& song = Songs()[0];
+    ReplayEdit edit;
+    edit.Audio = {{.End = 24, .Song = song.Address}};
+    edit.Speeds = {{2, 3, 0.25f}};
+    Play(edit);
+    const std::vector<Segment> plan = Plan(song, 27, 0);
+    ASSERT_GT(plan.size(), 1u);
+    const auto expectInStep = [&] {
+        float into = player->Since(0);
+        auto segment = plan.begin();
+        while (into >= segment->Length()) into -= segment++->Length();
+        const auto isThere = [&](AudioSource* source) { return std::abs(source->Time() - segment->SourceStart - into) < 0.05f && source->pitch == 1; };
+        if (into > 0.2f) EXPECT_TRUE(std::ranges::any_of(Sounding(), isThere)) << "at " << player->CurrentTime();
+    };
+    while (player->CurrentTime() < 22) Run(0.25), expectInStep();
+    player->SetTime(5), Run(0.5), expectInStep();
+    player->Playing = false, Frame();
+    EXPECT_TRUE(Sounding().empty());
+}
+
+Task<Response<Ref<AudioClip>>> ResolveSound(std::string id, Cancel) {
+            if (id == "test:broken") throw Error("It is broken");
+            co_return Ref<AudioClip>(&AudioClip::Create(id, 48000, 1, 48000));
+        }
+
+TEST_F(ReplayMusicTest, AVoiceDucksAllElseAndABrokenSourceBlocksNothing) {
+    SoundClips::RegisterSoundSource(
+        "test:",
+        ResolveSound,
+        [](std::string_view) { return true; });
+    ReplayEdit edit;
+    edit.Audio = {{.End = 40, .Song = Songs()[0].Address}};
+    edit.Sounds = {{1, "test:line"}, {1, "test:broken"}, {1, "unknown"}};
+    edit.Crowd = {{0, 1}};
+    Play(edit);
+    const auto loudness = [&] { return Sounding().front()->volume; };
+    Run(0.8);
+    EXPECT_EQ(Sounding().size(), 3u) << "the song and two crowds";
+    EXPECT_FLOAT_EQ(loudness(), 0.8f);
+    Run(0.7);
+    EXPECT_EQ(Sounding().size(), 4u);
+    EXPECT_NEAR(loudness(), 0.8f * 0.398f, 0.001f);
+    EXPECT_NEAR(Audio::Volume(), 0.398f, 0.001f);
+    player->End(), Frame();
+    EXPECT_EQ(Audio::Volume(), 1);
+}
+
+TEST_F(ReplayMusicTest, EveryEffectOfTheCatalogueIsThere) {
+    ASSERT_FALSE(ReplaySfxCatalog::Sounds().empty());
+    for (const auto& sound : ReplaySfxCatalog::Sounds()) {
+        const auto* clip = Assets::Load<AudioClip>(sound.Address);
+        ASSERT_TRUE(clip) << sound.Id;
+        EXPECT_NEAR(clip->Length(), sound.Length, 0.01f) << sound.Id;
+    }
+}
+
+TEST_F(ReplayMusicTest, VoicesOfTheLastFiveOtherReplaysAreRemembered) {
+    for (const std::string id : {"a", "b", "c", "d", "e", "a", "f"}) ReplayCommentary::RememberVoices(id, {"key_" + id});
+    EXPECT_EQ(ReplayCommentary::RecentVoices("d"), (std::set<std::string>{"key_a", "key_c", "key_e", "key_f"}));
+}
+
+}  // namespace
+}  // namespace game
