@@ -97,8 +97,8 @@ Samples ReadCrowd(const Node& line) {
 constexpr struct {
     std::string_view word;
     Samples (*read)(const Node&);
-} kKinds[] = {
-    {"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime}, {"horn", ReadHorn}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
+} kKinds[] = {{"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime},
+              {"horn", ReadHorn},   {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
 const engine::Maker sound{".sound", 3, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");

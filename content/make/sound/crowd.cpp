@@ -20,7 +20,8 @@ void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
         float phase = 0, low[2] = {}, high[2] = {};
         for (int i = 0; i < length; i++) {
             const float share = float(i) / float(length);
-            const float slide = crowd.groans ? 1.2f - 0.45f * share : 1 + 0.25f * crowd.excitement * std::sin(kTurn / 2 * share);
+            const float slide =
+                crowd.groans ? 1.2f - 0.45f * share : 1 + 0.25f * crowd.excitement * std::sin(kTurn / 2 * share);
             phase += pitch * slide / kRate;
             const float pulse = phase >= 1 ? 1.f : 0.f;
             phase -= std::floor(phase);

@@ -27,7 +27,8 @@ void AddBlast(Samples& sound, float from, float seconds, float hertz, const Horn
 Samples Play(const Horn& horn) {
     Samples sound(std::size_t(kRate * horn.seconds));
     for (int blast = 0; blast < horn.blasts; blast++) {
-        const float from = kShortBlast * float(blast), seconds = blast + 1 < horn.blasts ? 0.8f * kShortBlast : horn.seconds - from;
+        const float from = kShortBlast * float(blast),
+                    seconds = blast + 1 < horn.blasts ? 0.8f * kShortBlast : horn.seconds - from;
         for (const float hertz : horn.notes)
             for (const float apart : {0.997f, 1.003f}) AddBlast(sound, from, seconds, hertz * apart, horn);
     }

@@ -41,8 +41,8 @@ Samples Play(const Chime&);
 struct Horn {
     std::vector<float> notes{440};  // hertz
     float seconds = 1;
-    int blasts = 1;   // all but the last are short
-    float glide = 1;  // where its pitch ends, as a multiple
+    int blasts = 1;       // all but the last are short
+    float glide = 1;      // where its pitch ends, as a multiple
     float bright = 3000;  // hertz above which it is dull
 };
 Samples Play(const Horn&);

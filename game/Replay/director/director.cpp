@@ -88,11 +88,13 @@ void Direct(FilmSet& set, VoiceMemory& voices, ReplayEdit& edit, float start, fl
     ClearDirected(edit);
     edit.Replaying.reset();
     if (!(start < end)) return;
-    if (set.footage.Recording().Rounds.empty()) DirectRun({.set = set, .voices = voices, .edit = edit, .start = start, .end = end});
+    if (set.footage.Recording().Rounds.empty())
+        DirectRun({.set = set, .voices = voices, .edit = edit, .start = start, .end = end});
     else DirectRounds(set, voices, edit, start, end);
     // Last of all: music runs in playback time, which the held start line and the instant replays have moved.
     if (edit.BeatSync)
-        SnapCutsToBeats(edit.CameraRegions, ReplayMusicCatalog::BeatsInRecordingTime(edit, start, end), MusicBars(edit, start, end));
+        SnapCutsToBeats(edit.CameraRegions, ReplayMusicCatalog::BeatsInRecordingTime(edit, start, end),
+                        MusicBars(edit, start, end));
 }
 
 float ShiftPlayback(const ReplayEdit& edit, float from, float seconds, float limit) {

@@ -30,7 +30,7 @@ public:
     const ReplayRecording& Recording() const { return *recording_; }
     const ReplayMeta& Meta() const { return recording_->Meta; }
     int TruckCount() const { return int(recording_->Trucks.size()); }
-    float TimeOfTick(int tick) const;  // past the end: of the last one
+    float TimeOfTick(int tick) const;                // past the end: of the last one
     std::optional<float> FinishAt(int truck) const;  // when it crosses the line
 
     std::optional<Pose> TruckPose(float t, int truck) const;

@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <ranges>
 
+#include "engine/scene/transform.h"
 #include "game/Replay/director/moments.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/collections/stable_sort.h"
-#include "engine/scene/transform.h"
 
 namespace game::directing {
 namespace {
@@ -59,7 +59,9 @@ void AddTrick(Moments& moments, int truck, float t, const std::string& trick) {
     Moment* same = jump != moments.end() ? &*jump : Last(moments, [&](const Moment& m) {
         return m.Kind == MomentKind::Trick && m.Truck == truck && t - m.Time < kTrickMerge;
     });
-    if (!same) return moments.push_back({.Kind = MomentKind::Trick, .Time = t, .Score = kTrickScore, .Trick = trick, .Truck = truck});
+    if (!same)
+        return moments.push_back(
+            {.Kind = MomentKind::Trick, .Time = t, .Score = kTrickScore, .Trick = trick, .Truck = truck});
     if (TrickRank(trick) >= TrickRank(same->Trick)) same->Trick = trick;
     if (!same->IsJump()) same->Score += kTrickScore / 2;
 }
@@ -109,7 +111,8 @@ void AddHit(Moments& moments, int victim, int other, float t, float power) {
     Moment* same = Last(moments, [&](const Moment& m) {
         return m.IsHit() && m.Kind != MomentKind::Wreck && m.Truck == victim && t - m.Time < kHitMerge;
     });
-    if (!same) return moments.push_back({.Kind = kind, .Time = t, .Duration = 1, .Score = score, .Truck = victim, .Other = other});
+    if (!same)
+        return moments.push_back({.Kind = kind, .Time = t, .Duration = 1, .Score = score, .Truck = victim, .Other = other});
     if (other >= 0 && score > same->Score) same->Kind = kind, same->Other = other;
     same->Score = std::max(same->Score, score);
 }
@@ -192,7 +195,8 @@ private:
         if (placeA <= 0 || placeB <= 0) return;
         const int ahead = placeA < placeB ? a_ : b_;
         if (ahead_ >= 0 && ahead != ahead_ && t - lastOvertake_ >= kOvertakeDebounce) {
-            moments_.push_back({.Kind = MomentKind::Overtake, .Time = t, .Score = kOvertakeScore, .Truck = ahead, .Other = ahead_});
+            moments_.push_back(
+                {.Kind = MomentKind::Overtake, .Time = t, .Score = kOvertakeScore, .Truck = ahead, .Other = ahead_});
             lastOvertake_ = t;
         }
         ahead_ = ahead;

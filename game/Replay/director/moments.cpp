@@ -30,8 +30,9 @@ constexpr Window WindowOf(MomentKind kind) {
 }
 
 bool Fits(std::span<const Moment> picked, const Moment& m) {
-    return std::ranges::none_of(
-        picked, [&](const Moment& other) { return m.Time - m.Lead() < other.Tail() && m.Tail() > other.Time - other.Lead(); });
+    return std::ranges::none_of(picked, [&](const Moment& other) {
+        return m.Time - m.Lead() < other.Tail() && m.Tail() > other.Time - other.Lead();
+    });
 }
 
 float EnergyAt(std::span<const Bar> bars, float t) {

@@ -37,7 +37,8 @@ ReplayCamera& ReplayCamera::Attach(ReplayPlayer& player) {
     director._free = director._borrowed->Now();
     director._set.emplace(player.Recording(), Lens{.originalFov = director._free.fov}, director._free.position);
     director._onCameraTruck = director.FocusTruck = director._set->focusTruck;
-    if (player.Edit().CameraRegions.empty() && !player.Edit().CameraKeys.empty()) director.Mode = ReplayCameraMode::Keyframed;
+    if (player.Edit().CameraRegions.empty() && !player.Edit().CameraKeys.empty())
+        director.Mode = ReplayCameraMode::Keyframed;
     director._compositor = &director.Camera()->GetObject().Add<ReplayCompositor>();
     director._compositor->Bind(player, director);
     return director;
@@ -79,7 +80,10 @@ void ReplayCamera::OnLateUpdate() {
     FitViewport();
     MeasureLens();
 
-    const ReplayCameraRegion* region = Mode == ReplayCameraMode::Cinematic ? _player->Edit().CameraRegionAt(std::min(t, _player->EndTime() - kTransitionEpsilon)) : nullptr;
+    const ReplayCameraRegion* region =
+        Mode == ReplayCameraMode::Cinematic
+            ? _player->Edit().CameraRegionAt(std::min(t, _player->EndTime() - kTransitionEpsilon))
+            : nullptr;
     _onCameraTruck = region ? region->Truck : FocusTruck;
     const View view = _pose ? ShootPosed() : ShootAt(_main, t, region);
     ShootOutgoing(t, view);
@@ -87,7 +91,8 @@ void ReplayCamera::OnLateUpdate() {
 
     if (_compositor) _compositor->FocusDistance = Distance(view.position, _set->footage.Focus(_onCameraTruck, t));
     if (_player->Recording().HasTruck(_onCameraTruck))
-        if (const CarController* truck = _player->Recording().Trucks[_onCameraTruck].Live.Get()) _borrowed->Shade(truck->GetTransform());
+        if (const CarController* truck = _player->Recording().Trucks[_onCameraTruck].Live.Get())
+            _borrowed->Shade(truck->GetTransform());
 }
 
 View ReplayCamera::ShootAt(OperatorState& camera, float t, const ReplayCameraRegion* region) {
@@ -106,7 +111,8 @@ View ReplayCamera::Shoot(OperatorState& camera, float t, const ReplayCameraRegio
         camera.Cut(), camera.KeepInSight(*_set, t, focus, view);
         return view;
     }
-    if (job.mode == ReplayCameraMode::Free) return camera.Cut(), View{_free.position, _free.rotation, _set->lens.originalFov};
+    if (job.mode == ReplayCameraMode::Free)
+        return camera.Cut(), View{_free.position, _free.rotation, _set->lens.originalFov};
     if (job.mode == ReplayCameraMode::Keyframed)
         if (const auto keyed = Keyframed(_set->footage, edit.CameraKeys, t)) return camera.Cut(), *keyed;
 
@@ -122,7 +128,8 @@ View ReplayCamera::Shoot(OperatorState& camera, float t, const ReplayCameraRegio
 
 View ReplayCamera::ShootPosed() {
     std::vector<ReplayCameraKey>& keys = _player->Edit().CameraKeys;
-    if (_pose->key >= 0 && _pose->key < std::ssize(keys)) keys[_pose->key] = {keys[_pose->key].Time, _free.position, _free.rotation, _free.fov};
+    if (_pose->key >= 0 && _pose->key < std::ssize(keys))
+        keys[_pose->key] = {keys[_pose->key].Time, _free.position, _free.rotation, _free.fov};
     return _free;
 }
 
@@ -169,7 +176,8 @@ void ReplayCamera::Look(float dx, float dy) {
 }
 
 void ReplayCamera::Zoom(float delta) {
-    if (Mode == ReplayCameraMode::Orbit) _orbitDistance = std::clamp((1 - 0.01f * delta) * _orbitDistance, kOrbitMinDistance, kOrbitMaxDistance);
+    if (Mode == ReplayCameraMode::Orbit)
+        _orbitDistance = std::clamp((1 - 0.01f * delta) * _orbitDistance, kOrbitMinDistance, kOrbitMaxDistance);
     else if (FreeLook()) _free.position += _free.rotation * Vec3::Forward() * (delta * kFreeMoveSpeed * 4);
 }
 

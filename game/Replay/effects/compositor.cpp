@@ -19,9 +19,13 @@ constexpr ReplayTransition kTeaserHandOff{.Type = ReplayTransitionType::Flash, .
 
 // A stinger hides a plain cut in its middle. The chevrons are the overlay layer's.
 bool IsStinger(const ReplayTransition& transition) { return transition.Type >= ReplayTransitionType::StingerSwoosh; }
-bool ShaderStinger(const ReplayTransition& transition) { return IsStinger(transition) && transition.Type < ReplayTransitionType::StingerChevrons; }
+bool ShaderStinger(const ReplayTransition& transition) {
+    return IsStinger(transition) && transition.Type < ReplayTransitionType::StingerChevrons;
+}
 
-void Keep(const Texture& picture, OwnedTexture& in) { Graphics::Copy(picture, &in.As({picture.Width(), picture.Height(), picture.GetFormat()})); }
+void Keep(const Texture& picture, OwnedTexture& in) {
+    Graphics::Copy(picture, &in.As({picture.Width(), picture.Height(), picture.GetFormat()}));
+}
 
 }  // namespace
 
@@ -85,20 +89,23 @@ void ReplayCompositor::OnImage(const RenderTexture& from, RenderTexture& to) {
 
     const Texture* frame = &Transitioned(Held(from));
     if (const float shatter = _effects[Effect::Shatter]; shatter > 0 && _held.Get())
-        frame = &_passes->Transition(*_held.Get(), *frame, {.Type = ReplayTransitionType::Shatter}, _effects.shatterProgress, 0.4f + 0.6f * shatter);
+        frame = &_passes->Transition(*_held.Get(), *frame, {.Type = ReplayTransitionType::Shatter}, _effects.shatterProgress,
+                                     0.4f + 0.6f * shatter);
     frame = &_passes->ApplyLens(*frame, _effects, *_camera, FocusDistance);
 
     const bool stings = _transition && ShaderStinger(*_transition);
     RenderTexture& composed = stings ? _passes->Temporary(from) : to;
     _passes->Composite(*frame, composed, _effects, _grade, _playback, _shownOverlay.Get());
-    if (stings) _passes->DrawStinger(composed, to, *_transition, _progress, _overlayLayer ? _overlayLayer->StingerLogo() : nullptr);
+    if (stings)
+        _passes->DrawStinger(composed, to, *_transition, _progress, _overlayLayer ? _overlayLayer->StingerLogo() : nullptr);
     _passes->EndFrame(*_camera);
 }
 
 const Texture& ReplayCompositor::Held(const Texture& live) {
     if (!_effects.hold) return live;
     const Texture* held = _held.Get();
-    if (std::exchange(_heldRegion, _effects.hold) != _effects.hold || !held || held->Width() != live.Width() || held->Height() != live.Height())
+    if (std::exchange(_heldRegion, _effects.hold) != _effects.hold || !held || held->Width() != live.Width() ||
+        held->Height() != live.Height())
         Keep(live, _held);
     return _effects[Effect::Freeze] > 0 ? *_held.Get() : live;
 }
@@ -106,7 +113,8 @@ const Texture& ReplayCompositor::Held(const Texture& live) {
 const Texture& ReplayCompositor::Transitioned(const Texture& incoming) {
     if (!_transition) return incoming;
     const Texture* before = _fromTail ? _tail.Get() : _outgoingFrame == Time::Frame() ? _outgoing.Get() : nullptr;
-    if (!IsStinger(*_transition)) return _passes->Transition(before ? *before : Texture::Black(), incoming, *_transition, _progress);
+    if (!IsStinger(*_transition))
+        return _passes->Transition(before ? *before : Texture::Black(), incoming, *_transition, _progress);
     if (_progress >= 0.5f) return incoming;
     RenderTexture& copy = _passes->Temporary(incoming);
     Graphics::Copy(before ? *before : Texture::Black(), &copy);

@@ -26,8 +26,8 @@ constexpr Grade kLooks[std::size(LookPresets)] = {
 // clang-format on
 
 Grade Lerp(Grade a, const Grade& b, float k) {
-    for (const auto field : {&Grade::Exposure, &Grade::Contrast, &Grade::Saturation, &Grade::Gamma, &Grade::Temperature, &Grade::Tint,
-                             &Grade::Bleach, &Grade::Fade, &Grade::Comic, &Grade::Vignette, &Grade::Grain})
+    for (const auto field : {&Grade::Exposure, &Grade::Contrast, &Grade::Saturation, &Grade::Gamma, &Grade::Temperature,
+                             &Grade::Tint, &Grade::Bleach, &Grade::Fade, &Grade::Comic, &Grade::Vignette, &Grade::Grain})
         a.*field = engine::Lerp(a.*field, b.*field, k);
     for (const auto field : {&Grade::Shadows, &Grade::Highlights}) a.*field = engine::Lerp(a.*field, b.*field, k);
     return a;

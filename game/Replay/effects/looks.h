@@ -7,8 +7,9 @@
 namespace game {
 
 // The first is none.
-inline constexpr std::string_view LookPresets[] = {"",       "cinematic", "teal_orange", "vivid", "bleach", "noir",  "vintage",
-                                                   "desert", "night",     "neon",        "cold",  "warm",   "faded", "comic"};
+inline constexpr std::string_view LookPresets[] = {"",     "cinematic", "teal_orange", "vivid", "bleach",
+                                                   "noir", "vintage",   "desert",      "night", "neon",
+                                                   "cold", "warm",      "faded",       "comic"};
 
 // What is done to the colours of a replay.
 struct Grade {

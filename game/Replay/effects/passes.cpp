@@ -14,9 +14,19 @@ namespace {
 using Effect = ReplayEffectType;
 
 enum PostPass { kCompositePass, kGlowPrefilterPass, kGlowBlurPass };
-enum LensPass { kDepthOfFieldPass, kTiltShiftPass, kMotionBlurPass, kBloomPrefilterPass, kBloomDown4Pass, kBloomDown13Pass, kBloomUpPass, kFlarePass };
+enum LensPass {
+    kDepthOfFieldPass,
+    kTiltShiftPass,
+    kMotionBlurPass,
+    kBloomPrefilterPass,
+    kBloomDown4Pass,
+    kBloomDown13Pass,
+    kBloomUpPass,
+    kFlarePass
+};
 
-constexpr float kDofRadius = 0.015f, kDofAperture = 1.5f, kTiltShiftRadius = 0.012f, kMotionShutter = 0.75f, kMotionMaxBlur = 0.06f;
+constexpr float kDofRadius = 0.015f, kDofAperture = 1.5f, kTiltShiftRadius = 0.012f, kMotionShutter = 0.75f,
+                kMotionMaxBlur = 0.06f;
 
 Material* CreateMaterial(std::string_view shader) {
     Material& material = Material::Create(*Assets::Load<Shader>(shader));
@@ -24,7 +34,9 @@ Material* CreateMaterial(std::string_view shader) {
     return &material;
 }
 
-void SetTexture(Material& material, Property property, const Texture* texture) { material.Set(property, texture ? texture : &Texture::Black()); }
+void SetTexture(Material& material, Property property, const Texture* texture) {
+    material.Set(property, texture ? texture : &Texture::Black());
+}
 
 // Gives the pass that draws it.
 int SetProgress(Material& material, const ReplayTransition& transition, float progress) {
@@ -50,7 +62,8 @@ ReplayPasses::~ReplayPasses() {
 }
 
 RenderTexture& ReplayPasses::Temporary(const Texture& like, int smaller) {
-    RenderTexture& texture = *temporaries_.emplace_back(TargetLook{std::max(like.Width() / smaller, 1), std::max(like.Height() / smaller, 1), like.GetFormat()});
+    RenderTexture& texture = *temporaries_.emplace_back(
+        TargetLook{std::max(like.Width() / smaller, 1), std::max(like.Height() / smaller, 1), like.GetFormat()});
     texture.SetWrapping(Wrap::Clamp);
     return texture;
 }
@@ -66,20 +79,24 @@ void ReplayPasses::EndFrame(const Camera& camera) {
     previousViewProjection_ = ViewProjection(camera), previousFrame_ = Time::Frame();
 }
 
-const Texture& ReplayPasses::Transition(const Texture& from, const Texture& to, const ReplayTransition& transition, float progress, float spread) {
+const Texture& ReplayPasses::Transition(const Texture& from, const Texture& to, const ReplayTransition& transition,
+                                        float progress, float spread) {
     static const Property kFromTex{"_FromTex"}, kSpread{"_Spread"};
     SetTexture(*transition_, kFromTex, &from), transition_->Set(kSpread, spread);
     return Pass(to, *transition_, SetProgress(*transition_, transition, progress));
 }
 
-void ReplayPasses::DrawStinger(const Texture& frame, RenderTexture& to, const ReplayTransition& transition, float progress, const Texture* logo) {
+void ReplayPasses::DrawStinger(const Texture& frame, RenderTexture& to, const ReplayTransition& transition, float progress,
+                               const Texture* logo) {
     static const Property kLogoTex{"_LogoTex"};
     SetTexture(*transition_, kLogoTex, logo);
     Graphics::Copy(frame, &to, transition_.Get(), SetProgress(*transition_, transition, progress));
 }
 
-const Texture& ReplayPasses::ApplyLens(const Texture& source, const EffectStrengths& fx, const Camera& camera, float focusDistance) {
-    static const Property kTaps{"_Taps"}, kLens{"_Lens"}, kMotion{"_Motion"}, kPrevFromView{"_PrevFromView"}, kPlanes{"_Planes"};
+const Texture& ReplayPasses::ApplyLens(const Texture& source, const EffectStrengths& fx, const Camera& camera,
+                                       float focusDistance) {
+    static const Property kTaps{"_Taps"}, kLens{"_Lens"}, kMotion{"_Motion"}, kPrevFromView{"_PrevFromView"},
+        kPlanes{"_Planes"};
     const Texture* frame = &source;
     lens_->Set(kTaps, highQuality ? Vec4{48, 20, 1} : Vec4{12, 6});
     lens_->Set(kPlanes, Vec4{camera.Near(), camera.Far()});
@@ -115,14 +132,16 @@ const Texture& ReplayPasses::BlurGlow(const Texture& frame) {
 const Texture& ReplayPasses::BloomFrom(const Texture& level, int levelsBelow) {
     static const Property kBloomHigh{"_BloomHigh"};
     if (levelsBelow == 0 || level.Width() < 4 || level.Height() < 4) return level;
-    const Texture& coarse = BloomFrom(Pass(level, *lens_, highQuality ? kBloomDown13Pass : kBloomDown4Pass, 2), levelsBelow - 1);
+    const Texture& coarse =
+        BloomFrom(Pass(level, *lens_, highQuality ? kBloomDown13Pass : kBloomDown4Pass, 2), levelsBelow - 1);
     RenderTexture& sum = Temporary(level);
     SetTexture(*lens_, kBloomHigh, &level);
     Graphics::Copy(coarse, &sum, lens_.Get(), kBloomUpPass);
     return sum;
 }
 
-void ReplayPasses::Composite(const Texture& frame, RenderTexture& to, const EffectStrengths& fx, const Grade& grade, float playback, const Texture* overlay) {
+void ReplayPasses::Composite(const Texture& frame, RenderTexture& to, const EffectStrengths& fx, const Grade& grade,
+                             float playback, const Texture* overlay) {
     static const Property kGlowTex{"_GlowTex"}, kBloomTex{"_BloomTex"}, kFlareTex{"_FlareTex"}, kOverlayTex{"_OverlayTex"};
     const bool blooms = fx[Effect::Bloom] > 0 || fx[Effect::LensDirt] > 0 || fx[Effect::LensFlare] > 0;
     const Texture* bright = blooms ? &Pass(frame, *lens_, kBloomPrefilterPass, highQuality ? 2 : 4) : nullptr;

@@ -22,10 +22,13 @@ public:
 
     bool highQuality = false;
 
-    const Texture& Transition(const Texture& from, const Texture& to, const ReplayTransition&, float progress, float spread = 1);
+    const Texture& Transition(const Texture& from, const Texture& to, const ReplayTransition&, float progress,
+                              float spread = 1);
     const Texture& ApplyLens(const Texture&, const EffectStrengths&, const engine::Camera&, float focusDistance);
-    void Composite(const Texture&, engine::RenderTexture& to, const EffectStrengths&, const Grade&, float playback, const Texture* overlay);
-    void DrawStinger(const Texture&, engine::RenderTexture& to, const ReplayTransition&, float progress, const Texture* logo);
+    void Composite(const Texture&, engine::RenderTexture& to, const EffectStrengths&, const Grade&, float playback,
+                   const Texture* overlay);
+    void DrawStinger(const Texture&, engine::RenderTexture& to, const ReplayTransition&, float progress,
+                     const Texture* logo);
 
     engine::RenderTexture& Temporary(const Texture& like, int smaller = 1);
     void EndFrame(const engine::Camera&);

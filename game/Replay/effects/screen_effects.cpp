@@ -20,7 +20,9 @@ constexpr float kPunchZoom = 0.18f, kShakeAmplitude = 0.02f, kShakeRate = 14;
 constexpr float kFreezeZoomRate = 0.06f, kFreezeZoomMax = 0.15f, kFreezeDesaturate = 0.35f, kFreezeVignette = 0.3f;
 constexpr float kCinemaAspect = 2.39f, kGrainFps = 30;
 
-float Pulse(float since, float attack, float decay) { return since < attack ? since / attack : std::exp(-(since - attack) * decay); }
+float Pulse(float since, float attack, float decay) {
+    return since < attack ? since / attack : std::exp(-(since - attack) * decay);
+}
 float FlashPulse(float since) { return Pulse(since, 0.03f, 8); }
 float Wobble(float x, float seed) { return (Noise(x, seed) - 0.5f) * 2; }
 
@@ -45,7 +47,8 @@ Vec4 Warp(const EffectStrengths& fx, float aspect, float playback) {
     const float shake = fx[Effect::Shake] * kShakeAmplitude;
     const float zoom = fx[Effect::ZoomPunch] * kPunchZoom + shake * 2.7f * std::max(1.f, aspect) +
                        fx[Effect::Freeze] * std::min(fx.freezeSince * kFreezeZoomRate, kFreezeZoomMax);
-    return {1 / (1 + zoom), 0, shake * Wobble(playback * kShakeRate, 0.3f), shake * aspect * Wobble(playback * kShakeRate, 5.1f)};
+    return {1 / (1 + zoom), 0, shake * Wobble(playback * kShakeRate, 0.3f),
+            shake * aspect * Wobble(playback * kShakeRate, 5.1f)};
 }
 
 Vec4 SplitTone(Colour tint) {
@@ -54,9 +57,11 @@ Vec4 SplitTone(Colour tint) {
 }
 
 void SetGradeUniforms(Material& post, const Grade& grade) {
-    static const Property kColorMul{"_ColorMul"}, kGradeA{"_GradeA"}, kGradeB{"_GradeB"}, kShadows{"_Shadows"}, kHighlights{"_Highlights"};
+    static const Property kColorMul{"_ColorMul"}, kGradeA{"_GradeA"}, kGradeB{"_GradeB"}, kShadows{"_Shadows"},
+        kHighlights{"_Highlights"};
     const float light = std::exp2(grade.Exposure), warm = grade.Temperature, magenta = 1 + 0.05f * grade.Tint;
-    post.Set(kColorMul, Vec4{light * (1 + 0.2f * warm) * magenta, light * (1 - 0.12f * grade.Tint), light * (1 - 0.25f * warm) * magenta, 1});
+    post.Set(kColorMul, Vec4{light * (1 + 0.2f * warm) * magenta, light * (1 - 0.12f * grade.Tint),
+                             light * (1 - 0.25f * warm) * magenta, 1});
     post.Set(kGradeA, Vec4{grade.Contrast, grade.Saturation, grade.Gamma, grade.Bleach});
     post.Set(kGradeB, Vec4{grade.Fade});
     post.Set(kShadows, SplitTone(grade.Shadows)), post.Set(kHighlights, SplitTone(grade.Highlights));
@@ -68,7 +73,9 @@ EffectStrengths EvaluateEffects(const ReplayPlayer& player) {
     EffectStrengths now;
     const float t = player.CurrentTime();
     for (const ReplayEffectRegion& region : player.Edit().Effects) {
-        if (t < region.Start || t >= region.End || region.Intensity <= 0 || CameraSide(region.Type) || region.Type > Effect::Freeze) continue;
+        if (t < region.Start || t >= region.End || region.Intensity <= 0 || CameraSide(region.Type) ||
+            region.Type > Effect::Freeze)
+            continue;
         const float value = Evaluate(now, region, player.Heard(region.Start), -player.Heard(region.End));
         now.strengths[int(region.Type)] = std::max(now[region.Type], value * Clamp01(region.Intensity));
         now.any = true;
@@ -76,7 +83,8 @@ EffectStrengths EvaluateEffects(const ReplayPlayer& player) {
     return now;
 }
 
-void SetPostUniforms(Material& post, const EffectStrengths& fx, const Grade& grade, float aspect, float playback, bool highQuality, bool overlay) {
+void SetPostUniforms(Material& post, const EffectStrengths& fx, const Grade& grade, float aspect, float playback,
+                     bool highQuality, bool overlay) {
     static const Property kWarp{"_Warp"}, kA{"_FxA"}, kB{"_FxB"}, kC{"_FxC"}, kD{"_FxD"}, kE{"_FxE"}, kF{"_FxF"};
     static const Property kCrack{"_Crack"}, kClock{"_Clock"}, kQuality{"_Quality"}, kFlags{"_Flags"};
     using enum ReplayEffectType;
@@ -86,10 +94,13 @@ void SetPostUniforms(Material& post, const EffectStrengths& fx, const Grade& gra
     post.Set(kB, Vec4{fx[Vhs], fx[Scanlines], fx[Pixelate], fx[Fisheye]});
     post.Set(kC, Vec4{fx[Mirror], fx[Glow], fx[HeatHaze], fx[LightLeak]});
     post.Set(kD, Vec4{std::max(fx[BlackAndWhite], freeze * kFreezeDesaturate), fx[Sepia], fx[Invert], fx[Posterize]});
-    post.Set(kE, Vec4{std::max(fx[Flash], freeze * FlashPulse(fx.freezeSince)), std::max(0.f, 1 - aspect / kCinemaAspect) / 2 * fx[Letterbox],
-                      std::max({fx[Vignette], grade.Vignette, freeze * kFreezeVignette}), std::max(fx[FilmGrain], grade.Grain)});
+    post.Set(kE,
+             Vec4{std::max(fx[Flash], freeze * FlashPulse(fx.freezeSince)),
+                  std::max(0.f, 1 - aspect / kCinemaAspect) / 2 * fx[Letterbox],
+                  std::max({fx[Vignette], grade.Vignette, freeze * kFreezeVignette}), std::max(fx[FilmGrain], grade.Grain)});
     post.Set(kF, Vec4{fx[Bloom], fx[LensDirt], fx[LensFlare], fx[ScreenCrack]});
-    post.Set(kCrack, Vec4{0.5f + 0.35f * (Hash(crack) - 0.5f), 0.5f + 0.3f * (Hash(crack + 1) - 0.5f), 100 * Hash(crack + 2)});
+    post.Set(kCrack,
+             Vec4{0.5f + 0.35f * (Hash(crack) - 0.5f), 0.5f + 0.3f * (Hash(crack + 1) - 0.5f), 100 * Hash(crack + 2)});
     post.Set(kClock, Vec4{playback, std::floor(playback * kGrainFps)});
     post.Set(kQuality, Vec4{highQuality ? 16.f : 8.f});
     post.Set(kFlags, Vec4{float(!grade.ColourNeutral()), float(overlay), grade.Comic});

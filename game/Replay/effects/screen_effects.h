@@ -26,6 +26,7 @@ struct EffectStrengths {
 EffectStrengths EvaluateEffects(const ReplayPlayer&);
 
 // For the composite pass of Shaders/Replay/ReplayPost; its head says what each value means.
-void SetPostUniforms(engine::Material&, const EffectStrengths&, const Grade&, float aspect, float playback, bool highQuality, bool overlay);
+void SetPostUniforms(engine::Material&, const EffectStrengths&, const Grade&, float aspect, float playback, bool highQuality,
+                     bool overlay);
 
 }  // namespace game

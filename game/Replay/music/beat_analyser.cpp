@@ -43,7 +43,8 @@ std::vector<float> Smooth(Curve onset, double period) {
     std::vector<float> smooth(onset.size());
     for (int k = -RoundToInt(period); k <= RoundToInt(period); k++) {
         const float weight = float(std::exp(-0.5 * Square(32 * k / period)));
-        for (int i = std::max(-k, 0); weight > 1e-12f && std::max(i, i + k) < std::ssize(onset); i++) smooth[i] += onset[i + k] * weight;
+        for (int i = std::max(-k, 0); weight > 1e-12f && std::max(i, i + k) < std::ssize(onset); i++)
+            smooth[i] += onset[i + k] * weight;
     }
     return smooth;
 }
@@ -71,7 +72,8 @@ std::vector<int> TrackBeats(Curve local, double period) {
     for (int i = 0; i < std::ssize(local); i++) {
         double best = 0;
         for (int before = std::max(i - far, 0); before <= i - near; before++)
-            if (const double candidate = total[before] - penalty[i - before]; back[i] < 0 || candidate > best) best = candidate, back[i] = before;
+            if (const double candidate = total[before] - penalty[i - before]; back[i] < 0 || candidate > best)
+                best = candidate, back[i] = before;
         total[i] = local[i] + best;
     }
     std::vector<int> beats;
@@ -125,6 +127,7 @@ float EndTime(Curve rms, float duration) {
 template <class Row> Row Mean(const std::vector<Row>& rows, int from, int to) {
     to = std::min(to, int(rows.size()));
     Row mean{};
+    from = std::max(from, 0);
     for (int row = from; row < to; row++)
         for (std::size_t k = 0; k < mean.size(); k++) mean[k] += rows[row][k] / float(to - from);
     return mean;
@@ -137,11 +140,13 @@ struct BeatSounds {
 
     BeatSounds(const Analysis& frames, std::span<const double> grid, double period) {
         for (std::size_t i = 0; i < grid.size(); i++) {
-            const int from = RoundToInt(grid[i]), to = i + 1 < grid.size() ? RoundToInt(grid[i + 1]) : from + RoundToInt(period);
+            const int from = RoundToInt(grid[i]),
+                      to = i + 1 < grid.size() ? RoundToInt(grid[i + 1]) : from + RoundToInt(period);
             chroma.push_back(Mean(frames.Chroma, from, to));
             levels.push_back(Mean(frames.Levels, from, to));
             double& loudest = kick.emplace_back();
-            for (int t = std::max(from - 2, 0); t <= std::min(from + 2, frames.Frames() - 1); t++) loudest = std::max<double>(loudest, frames.Kick[t]);
+            for (int t = std::max(from - 2, 0); t <= std::min(from + 2, frames.Frames() - 1); t++)
+                loudest = std::max<double>(loudest, frames.Kick[t]);
         }
     }
 };
@@ -181,15 +186,17 @@ void WriteBarFeatures(Song& song, const BeatSounds& beats) {
         const int from = song.Downbeats[0] + 2 * half;
         const Chroma chroma = Mean(beats.chroma, from, from + 2);
         const Levels levels = Mean(beats.levels, from, from + 2);
-        for (const float pitch : chroma) song.BarFeatures.push_back(RoundToInt(100 * pitch / std::max(std::ranges::max(chroma), 1e-9f)));
-        for (int k = 0; k < 4; k++) song.BarFeatures.push_back(RoundToInt(100 * engine::Clamp01((levels[k] - loudest[k] + 40) / 40)));
+        for (const float pitch : chroma)
+            song.BarFeatures.push_back(RoundToInt(100 * pitch / std::max(std::ranges::max(chroma), 1e-9f)));
+        for (int k = 0; k < 4; k++)
+            song.BarFeatures.push_back(RoundToInt(100 * engine::Clamp01((levels[k] - loudest[k] + 40) / 40)));
     }
 }
 
 double MeanDb(Curve rms, int from, int to) {
     to = std::min(to, int(rms.size()));
     double squares = 0;
-    for (int t = from; t < to; t++) squares += Square(rms[t]);
+    for (int t = std::max(from, 0); t < to; t++) squares += Square(rms[t]);
     return 10 * std::log10(squares / std::max(to - from, 1) + 1e-12);
 }
 
@@ -211,13 +218,8 @@ void FindIntroAndOutro(Song& song, Curve rms, std::span<const double> grid) {
     song.OutroStart = song.BarStart(std::min(std::max(loudUntil - 2, intro + 1), bars));
 }
 
-}  // namespace
-
-Song Analyse(std::span<const float> samples, float duration) {
-    const Analysis frames = Spectral(samples);
-    double period = Tempo(frames.Onset);
-    const std::vector<float> local = Smooth(frames.Onset, period);
-    std::vector<double> grid = FitGrid(local, TrackBeats(local, period), period);
+Song SongOn(const Analysis& frames, std::vector<double> grid, double period, float duration,
+            std::optional<int> firstDownbeat) {
     const float end = EndTime(frames.Rms, duration);
     while (!grid.empty() && FrameTime(grid.back()) >= end) grid.pop_back();
 
@@ -226,10 +228,29 @@ Song Analyse(std::span<const float> samples, float duration) {
     song.Duration = Rounded(duration, 1000), song.End = Rounded(end, 1000);
     for (const double beat : grid) song.Beats.push_back(Rounded(FrameTime(beat), 1000));
     const BeatSounds beats(frames, grid, period);
-    for (int beat = DownbeatPhase(beats); beat < std::ssize(grid); beat += 4) song.Downbeats.push_back(beat);
+    for (int beat = firstDownbeat.value_or(DownbeatPhase(beats)); beat < std::ssize(grid); beat += 4)
+        song.Downbeats.push_back(beat);
     WriteBarFeatures(song, beats);
     FindIntroAndOutro(song, frames.Rms, grid);
     return song;
+}
+
+}  // namespace
+
+Song Analyse(std::span<const float> samples, float duration) {
+    const Analysis frames = Spectral(samples);
+    double period = Tempo(frames.Onset);
+    const std::vector<float> local = Smooth(frames.Onset, period);
+    const std::vector<double> grid = FitGrid(local, TrackBeats(local, period), period);
+    return SongOn(frames, grid, period, duration, {});
+}
+
+Song AnalyseScored(std::span<const float> samples, float duration, float bpm) {
+    const Analysis frames = Spectral(samples);
+    const double period = 60 * kFrameRate / bpm;
+    std::vector<double> grid;
+    for (double beat = -kFrameSize / 2. / kHop; beat < frames.Frames(); beat += period) grid.push_back(beat);
+    return SongOn(frames, grid, period, duration, 0);
 }
 
 }  // namespace game::ReplayBeatAnalyser

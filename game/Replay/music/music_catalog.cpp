@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/types/type.h"
-#include "game/Replay/music/json_asset.h"
 #include "game/Replay/library/imported_media.h"
+#include "game/Replay/music/json_asset.h"
 
 using namespace engine;
 
@@ -23,23 +23,25 @@ float RecordingTime(const ReplayEdit& edit, const ReplayAudio& clip, float low, 
 
 }  // namespace
 
-std::span<const Song> Songs() {
-    return Catalogue<Bank>("Replay/ReplayMusic").Songs;
-}
+std::span<const Song> Songs() { return Catalogue<Bank>("Replay/ReplayMusic").Songs; }
 
 const Song* Find(std::string_view address) {
     const auto found = std::ranges::find(Songs(), address, &Song::Address);
     return address.empty() || found == Songs().end() ? nullptr : &*found;
 }
 
-const Song* Analysis(const ReplayAudio& clip) { return clip.Media.empty() ? Find(clip.Song) : ImportedMedia::MediaAnalysis(clip.Media); }
+const Song* Analysis(const ReplayAudio& clip) {
+    return clip.Media.empty() ? Find(clip.Song) : ImportedMedia::MediaAnalysis(clip.Media);
+}
 
-std::vector<Heard> WhenHeard(const ReplayEdit& edit, const ReplayAudio& clip, const Song& song, std::span<const float> marks) {
+std::vector<Heard> WhenHeard(const ReplayEdit& edit, const ReplayAudio& clip, const Song& song,
+                             std::span<const float> marks) {
     std::vector<Heard> heard;
     if (clip.Start >= clip.End) return heard;
     float played = 0, time = clip.Start;
     for (const Segment& segment : Plan(song, clip, edit.PlaybackTime(clip.Start, clip.End))) {
-        for (auto mark = std::ranges::lower_bound(marks, segment.SourceStart); mark != marks.end() && *mark < segment.SourceEnd; ++mark) {
+        for (auto mark = std::ranges::lower_bound(marks, segment.SourceStart);
+             mark != marks.end() && *mark < segment.SourceEnd; ++mark) {
             time = RecordingTime(edit, clip, time, played + *mark - segment.SourceStart);
             heard.push_back({int(mark - marks.begin()), time});
         }

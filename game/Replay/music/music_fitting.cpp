@@ -30,7 +30,8 @@ float Distance(const Song& song, int a, int b) {
 // Cheap where the new bar is like the one that is expected, and follows one like that which was heard.
 float JumpCost(const Song& song, int from, int to) {
     if (to == from + 1) return 0;
-    return Distance(song, from + 1, to) + Distance(song, from, to - 1) + kAnyJump + ((to - from - 1) % 4 ? kBrokenPhrase : 0);
+    return Distance(song, from + 1, to) + Distance(song, from, to - 1) + kAnyJump +
+           ((to - from - 1) % 4 ? kBrokenPhrase : 0);
 }
 
 // `count` bars, from `first` to one that leads into the outro; none: there is no such way. It never jumps within or into the
@@ -94,18 +95,21 @@ std::vector<Segment> Plan(const Song& song, const ReplayAudio& clip, float targe
 
 std::vector<Segment> Plan(const Song& song, float target, float offset) {
     float cursor = std::clamp(offset, 0.f, song.End);
-    const int bars = song.Bars(), intro = BarAt(song, song.IntroEnd), outro = BarAt(song, song.OutroStart), first = BarAt(song, cursor);
+    const int bars = song.Bars(), intro = BarAt(song, song.IntroEnd), outro = BarAt(song, song.OutroStart),
+              first = BarAt(song, cursor);
     if (bars < 2 || outro > bars || first >= outro || intro >= outro) return Straight(song, target, offset);
 
     const float body = target - 60 / song.Bpm - (song.BarStart(first) - cursor) - (song.End - song.OutroStart);
     const float count = std::ceil(body / ((song.BarStart(bars) - song.BarStart(0)) / float(bars)));
-    std::vector<int> path = count >= 1 ? FindPath(song, first, intro, outro, int(std::min(count, kMostBars))) : std::vector<int>{};
+    std::vector<int> path =
+        count >= 1 ? FindPath(song, first, intro, outro, int(std::min(count, kMostBars))) : std::vector<int>{};
     if (path.empty()) return Straight(song, target, offset);
 
     path.push_back(outro);
     std::vector<Segment> plan;
     for (std::size_t i = 1; i < path.size(); i++)
-        if (path[i] != path[i - 1] + 1) plan.push_back({std::exchange(cursor, song.BarStart(path[i])), song.BarStart(path[i - 1] + 1)});
+        if (path[i] != path[i - 1] + 1)
+            plan.push_back({std::exchange(cursor, song.BarStart(path[i])), song.BarStart(path[i - 1] + 1)});
     plan.push_back({cursor, song.End});
     TrimTo(plan, target);
     return plan;

@@ -55,7 +55,8 @@ bool ReplayMusicPlayer::IsReady() const {
     const auto settled = [](const auto& lane) {
         return std::ranges::all_of(lane.voices, [](const auto& voice) { return !voice || voice->Clip().Settled(); });
     };
-    return settled(_music) && settled(_sfx) && settled(_crowdSfx) && std::ranges::all_of(_beds, &SoundClip::Settled, &SfxVoice::Clip);
+    return settled(_music) && settled(_sfx) && settled(_crowdSfx) &&
+           std::ranges::all_of(_beds, &SoundClip::Settled, &SfxVoice::Clip);
 }
 
 bool ReplayMusicPlayer::Audible() const { return _player->Playing && !_player->InTeaser(); }
@@ -97,7 +98,8 @@ void ReplayMusicPlayer::Sync() {
 void ReplayMusicPlayer::PlaySfx(float crowdGain) {
     const auto play = [&](std::optional<SfxVoice>& voice, const ReplaySound& sound, float since, float gain) {
         const float own = std::clamp(sound.Pitch, 0.5f, 2.f);
-        if (voice) Audible() && gain > 0 ? voice->Follow(own * since, own * Pitch(), Clamp01(sound.Volume) * gain) : voice->Stop();
+        if (voice)
+            Audible() && gain > 0 ? voice->Follow(own * since, own * Pitch(), Clamp01(sound.Volume) * gain) : voice->Stop();
     };
     for (std::size_t i = 0; i < _sfx.items.size(); i++) {
         const ReplaySound& sound = _sfx.items[i];
@@ -116,7 +118,8 @@ void ReplayMusicPlayer::PlayCrowd(float gain) {
         for (SfxVoice& bed : _beds) bed.Stop();
         return;
     }
-    const float elapsed = _player->Since(_player->StartTime()), level = Clamp01(_player->Edit().CrowdLevelAt(_player->Timeline()));
+    const float elapsed = _player->Since(_player->StartTime()),
+                level = Clamp01(_player->Edit().CrowdLevelAt(_player->Timeline()));
     _beds[0].Follow(elapsed, Pitch(), Lerp(kCrowdCalmFull, kCrowdCalmUnder, level) * gain);
     _beds[1].Follow(elapsed + kCrowdRoarPhase, Pitch(), level * level * gain);
 }
@@ -128,7 +131,8 @@ void ReplayMusicPlayer::PlayMusic(float speaking) {
         const ReplayAudio& music = _music.items[i];
         MusicVoice& voice = *_music.voices[i];
         voice.RefreshPlan(music, _player->Edit().PlaybackTime(music.Start, music.End));
-        if (Audible() && now >= music.Start && now < music.End) voice.Follow(music, _player->Since(music.Start), Pitch(), music.Duck ? duck : 1);
+        if (Audible() && now >= music.Start && now < music.End)
+            voice.Follow(music, _player->Since(music.Start), Pitch(), music.Duck ? duck : 1);
         else voice.Stop();
     }
 }
@@ -138,7 +142,8 @@ float ReplayMusicPlayer::VoiceEnvelope() const {
     float envelope = 0;
     for (std::size_t i = 0; i < _sfx.items.size() && _player->Edit().CommentaryGain() > 0; i++)
         if (_isSpoken[i] && _sfx.voices[i] && _sfx.voices[i]->Clip().Audio)
-            envelope = std::max(envelope, DuckEnvelope(_player->Since(_sfx.items[i].Time), _sfx.voices[i]->Clip().Audio->Length()));
+            envelope =
+                std::max(envelope, DuckEnvelope(_player->Since(_sfx.items[i].Time), _sfx.voices[i]->Clip().Audio->Length()));
     return envelope;
 }
 
@@ -149,10 +154,13 @@ float ReplayMusicPlayer::HitDuck() const {
     if (_player->Edit().GameVolume <= 0 || recording.TickTimes.empty()) return 0;
     const float now = _player->CurrentTime();
     float decibels = 0;
-    for (const ReplayEvent& event : std::span(recording.Events).subspan(recording.FirstEventAtOrAfter(recording.TickAt(now - kLookBack)))) {
+    for (const ReplayEvent& event :
+         std::span(recording.Events).subspan(recording.FirstEventAtOrAfter(recording.TickAt(now - kLookBack)))) {
         const float time = recording.TickTimes[std::min<std::size_t>(event.Tick, recording.TickTimes.size() - 1)];
         if (time > now + kLookAhead) break;
-        if (event.Type != ReplayEventType::Hit || event.Hit.power < kMinPower || time < _player->StartTime() || time > _player->EndTime()) continue;
+        if (event.Type != ReplayEventType::Hit || event.Hit.power < kMinPower || time < _player->StartTime() ||
+            time > _player->EndTime())
+            continue;
         const float depth = Lerp(kMinDb, kMaxDb, (event.Hit.power - kMinPower) / (kMaxPower - kMinPower));
         decibels = std::max(decibels, depth * DuckEnvelope(_player->Heard(time), kHold));
     }

@@ -15,9 +15,7 @@ struct Bank {
     static void Describe(Type<Bank>& t) { t.Name("ReplaySfxCatalog.Bank"), t.Field("Sounds", &Bank::Sounds); }
 };
 
-std::span<const Sound> Sounds() {
-    return Catalogue<Bank>("Replay/ReplaySfx").Sounds;
-}
+std::span<const Sound> Sounds() { return Catalogue<Bank>("Replay/ReplaySfx").Sounds; }
 
 const Sound* Find(std::string_view id) {
     const auto found = std::ranges::find(Sounds(), id, &Sound::Id);

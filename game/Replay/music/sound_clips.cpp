@@ -20,7 +20,8 @@ struct SoundSource {
 };
 
 std::map<std::string, SoundSource>& SoundSources() {
-    static std::map<std::string, SoundSource> sources{{"voice:", {ReplayCommentary::ResolveVoice, [](std::string_view) { return true; }}}};
+    static std::map<std::string, SoundSource> sources{
+        {"voice:", {ReplayCommentary::ResolveVoice, [](std::string_view) { return true; }}}};
     return sources;
 }
 
@@ -63,7 +64,8 @@ SoundClip::~SoundClip() {
     if (OwnsAudio) Destroy(Audio.Get());
 }
 
-void SoundClips::RegisterSoundSource(std::string prefix, SoundResolver resolve, std::function<bool(std::string_view)> isVoice) {
+void SoundClips::RegisterSoundSource(std::string prefix, SoundResolver resolve,
+                                     std::function<bool(std::string_view)> isVoice) {
     SoundSources()[std::move(prefix)] = {std::move(resolve), std::move(isVoice)};
 }
 
@@ -80,7 +82,8 @@ SoundClips::Clip SoundClips::Asset(std::string address) {
 SoundClips::Clip SoundClips::SfxClipFor(const std::string& id) {
     Clip& clip = known_[id];
     if (clip) return clip;
-    if (const SoundSource* source = SourceFor(id)) clip = Start(true, [resolve = source->Resolve, id, end = end_] { return resolve(id, end); });
+    if (const SoundSource* source = SourceFor(id))
+        clip = Start(true, [resolve = source->Resolve, id, end = end_] { return resolve(id, end); });
     else if (const auto* sound = ReplaySfxCatalog::Find(id); sound && !sound->Address.empty()) clip = Asset(sound->Address);
     return clip;
 }

@@ -28,7 +28,8 @@ class SoundClips {
 public:
     using Clip = std::shared_ptr<SoundClip>;
     // Gives a clip that is then ours.
-    using SoundResolver = std::function<engine::Task<Response<engine::Ref<engine::AudioClip>>>(std::string id, engine::Cancel)>;
+    using SoundResolver =
+        std::function<engine::Task<Response<engine::Ref<engine::AudioClip>>>(std::string id, engine::Cancel)>;
 
     static void RegisterSoundSource(std::string prefix, SoundResolver, std::function<bool(std::string_view id)> isVoice);
     static bool IsVoiceSound(std::string_view id);

@@ -112,7 +112,8 @@ Analysis Spectral(std::span<const float> samples) {
     static const Tables tables;
     Analysis analysis;
     std::vector<Bands> frames;
-    for (std::size_t at = 0; at + kFrameSize <= samples.size(); at += kHop) frames.push_back(AddFrame(analysis, samples.subspan(at), tables));
+    for (std::size_t at = 0; at + kFrameSize <= samples.size(); at += kHop)
+        frames.push_back(AddFrame(analysis, samples.subspan(at), tables));
     FindOnsets(analysis, frames, tables.kickBands);
     Detrend(analysis.Onset);
     return analysis;

@@ -20,7 +20,9 @@ float Lead() { return Time::CaptureRate() ? 0 : float(kStartLead); }
 float Wrapped(float seconds, float length) { return seconds - length * std::floor(seconds / length); }
 
 float FadeGain(const ReplayAudio& music, float t, float length) {
-    const auto ramp = [&](float seconds, float fade) { return fade > 0 ? Clamp01(seconds / std::min(fade, length / 2)) : 1; };
+    const auto ramp = [&](float seconds, float fade) {
+        return fade > 0 ? Clamp01(seconds / std::min(fade, length / 2)) : 1;
+    };
     return ramp(t, music.FadeIn) * ramp(length - t, music.FadeOut);
 }
 
@@ -63,7 +65,9 @@ void SfxVoice::Stop() {
 // ---- Music
 
 void MusicVoice::RefreshPlan(const ReplayAudio& music, float target) {
-    if (planned_ && std::abs(target - planned_->target) < 0.001f && planned_->offset == music.Offset && planned_->fit == music.FitToLength) return;
+    if (planned_ && std::abs(target - planned_->target) < 0.001f && planned_->offset == music.Offset &&
+        planned_->fit == music.FitToLength)
+        return;
     Stop();
     planned_ = {target, music.Offset, music.FitToLength};
     plan_ = ReplayMusicCatalog::Plan(*song_, music, target);
@@ -75,7 +79,8 @@ void MusicVoice::Follow(const ReplayAudio& music, float seconds, float pitch, fl
     if (run_) Advance();
     if (run_ && (!Near(run_->pitch, pitch) || Drifted(seconds))) Stop();
     if (!run_) Begin(seconds, pitch);
-    for (const Speaker& speaker : speakers_) speaker->volume = Clamp01(music.Volume) * gain * FadeGain(music, seconds, length);
+    for (const Speaker& speaker : speakers_)
+        speaker->volume = Clamp01(music.Volume) * gain * FadeGain(music, seconds, length);
 }
 
 void MusicVoice::Begin(float seconds, float pitch) {
@@ -106,7 +111,8 @@ bool MusicVoice::Drifted(float seconds) {
     const Speaker& speaker = speakers_[run_->active];
     if (Audio::Clock() <= run_->clock + kStartLead) return false;
     const float source = speaker->IsPlaying() ? speaker->Time() : plan_[run_->segment].SourceEnd;
-    const float heard = ReplayMusicCatalog::Length(std::span(plan_).first(run_->segment)) + source - plan_[run_->segment].SourceStart;
+    const float heard =
+        ReplayMusicCatalog::Length(std::span(plan_).first(run_->segment)) + source - plan_[run_->segment].SourceStart;
     const float drift = std::abs(heard - seconds);
     run_->driftFrames = drift > kDriftLimit ? run_->driftFrames + 1 : 0;
     return drift > kSeekLimit || run_->driftFrames >= kDriftFrames;

@@ -29,7 +29,8 @@ private:
 // An effect, a spoken line, or a loop.
 class SfxVoice {
 public:
-    SfxVoice(engine::SceneObject& host, SoundClips::Clip clip, bool loop = false) : clip_(std::move(clip)), speaker_(host, loop) {}
+    SfxVoice(engine::SceneObject& host, SoundClips::Clip clip, bool loop = false)
+        : clip_(std::move(clip)), speaker_(host, loop) {}
 
     const SoundClip& Clip() const { return *clip_; }
     void Follow(float seconds, float pitch, float volume);  // of the clip; outside it, it is silent

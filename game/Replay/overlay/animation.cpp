@@ -24,7 +24,10 @@ float Jolt(int seed, float t, float rate) { return Hash(seed, TruncateToInt(std:
 
 float OutBounce(float t) {
     const auto arc = [&](float middle, float top) { return 7.5625f * (t - middle / 2.75f) * (t - middle / 2.75f) + top; };
-    return t < 1 / 2.75f ? arc(0, 0) : t < 2 / 2.75f ? arc(1.5f, 0.75f) : t < 2.5f / 2.75f ? arc(2.25f, 0.9375f) : arc(2.625f, 0.984375f);
+    return t < 1 / 2.75f      ? arc(0, 0)
+           : t < 2 / 2.75f    ? arc(1.5f, 0.75f)
+           : t < 2.5f / 2.75f ? arc(2.25f, 0.9375f)
+                              : arc(2.625f, 0.984375f);
 }
 
 // Slams down from so many times its size.
@@ -43,7 +46,8 @@ void Glitch(float torn, Pose& pose, int seed, float age) {
 }
 
 void Drop(float p, Pose& pose) {
-    const float falling = std::min(p / 0.65f, 1.f), landed = Clamp01((p - 0.65f) / 0.35f), squash = (1 - landed) * std::sin(kPi * landed);
+    const float falling = std::min(p / 0.65f, 1.f), landed = Clamp01((p - 0.65f) / 0.35f),
+                squash = (1 - landed) * std::sin(kPi * landed);
     pose.Offset.y -= (1 - falling * falling) * 0.6f * ReferenceHeight;
     pose.Scale = pose.Scale * Vec2{1 + 0.2f * squash, 1 - 0.3f * squash};
     pose.Alpha *= Clamp01(4 * p);
@@ -93,7 +97,9 @@ void Letter(Anim anim, float p, Pose& pose, int index, int seed) {
         case Anim::LetterPop: return Whole(Anim::Pop, p, pose, 0, seed, 0);
         case Anim::LetterWave: pose.Offset.y += away * 70 - std::sin(kPi * p) * 30; return fade(3);
         case Anim::LetterDrop: pose.Offset.y -= (1 - OutBounce(p)) * 320; return fade(4);
-        case Anim::LetterScatter: pose.Offset += {thrown(0) * 700, thrown(1) * 460}, pose.Rotation += thrown(2) * 540; return fade(2);
+        case Anim::LetterScatter:
+            pose.Offset += {thrown(0) * 700, thrown(1) * 460}, pose.Rotation += thrown(2) * 540;
+            return fade(2);
         case Anim::LetterSpin: return Whole(Anim::Spin, p, pose, 0, seed, 0);
         case Anim::LetterSlam: return Stamp(p, pose, 3.2f);
         default: return;
@@ -119,13 +125,16 @@ float Hash(int seed, int n) {
 bool IsLetterAnim(Anim anim) { return anim == Anim::Typewriter || anim >= Anim::LetterPop; }
 
 bool UsesLetters(const ReplayOverlay& o) {
-    return IsLetterAnim(o.In) || IsLetterAnim(o.Out) || o.Loop == Loop::Wave || o.Loop == Loop::Jitter || o.Loop == Loop::Bounce;
+    return IsLetterAnim(o.In) || IsLetterAnim(o.Out) || o.Loop == Loop::Wave || o.Loop == Loop::Jitter ||
+           o.Loop == Loop::Bounce;
 }
 
 Phases::Phases(const ReplayOverlay& o, int letters, float age, float left)
     : age(age), left(left), stagger(letters >= 2 ? std::min(kMaxLetterSpread / float(letters - 1), kMaxStagger) : 0) {
     const auto progress = [&](Anim anim, float seconds, float whole) {
-        return anim == Anim::None ? 1 : Clamp01(seconds / (IsLetterAnim(anim) ? LetterTime(anim) + float(letters - 1) * stagger : whole));
+        return anim == Anim::None
+                   ? 1
+                   : Clamp01(seconds / (IsLetterAnim(anim) ? LetterTime(anim) + float(letters - 1) * stagger : whole));
     };
     in = progress(o.In, age, o.In == Anim::Wipe ? kWipeInDuration : kInDuration);
     out = progress(o.Out, left, o.Out == Anim::Wipe ? kWipeOutDuration : kOutDuration);

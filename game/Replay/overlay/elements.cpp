@@ -55,7 +55,8 @@ bool Wipe(Element& host, Element& clip, Element& card, Element* shard, const Wip
     if (wipe.reveal < 1 && !(box.width > 0)) return false;
     const float covered = wipe.reveal < 1 ? (1 - wipe.reveal) * box.width : 0;
     Move(clip, {-covered, 0}), Move(card, {covered, 0});
-    if (sharding) shard->Inline().Left(box.x + box.width * wipe.shardFrom).Width((wipe.shardTo - wipe.shardFrom) * box.width);
+    if (sharding)
+        shard->Inline().Left(box.x + box.width * wipe.shardFrom).Width((wipe.shardTo - wipe.shardFrom) * box.width);
     return true;
 }
 

@@ -37,7 +37,8 @@ std::optional<Life> Showing(const ReplayPlayer& player, const ReplayOverlay& o) 
 
 // Accents, joiners, skin tones and the like, which belong to the letter before them.
 bool Clings(char32_t code) {
-    return (code >= 0x300 && code <= 0x36F) || code == 0x200D || (code >= 0xFE00 && code <= 0xFE0F) || (code >= 0x1F3FB && code <= 0x1F3FF);
+    return (code >= 0x300 && code <= 0x36F) || code == 0x200D || (code >= 0xFE00 && code <= 0xFE0F) ||
+           (code >= 0x1F3FB && code <= 0x1F3FF);
 }
 
 std::string_view FirstTextElement(std::string_view text) {
@@ -174,7 +175,7 @@ void Entry::Tick(float elapsed) {
 
 void Entry::Tint(const ReplayOverlay& o, const Phases& now) {
     if (image_) image_->Inline().BackgroundTint(OwnColour(o, now.age / 2, 0.75f));
-    for (int k = 0; Label* label : Labels) label->Inline().TextColour(OwnColour(o, now.age / 2 + 0.07f * k++, 0.85f));
+    for (int k = 0; Label * label : Labels) label->Inline().TextColour(OwnColour(o, now.age / 2 + 0.07f * k++, 0.85f));
 }
 
 void Entry::Shade(const ReplayOverlay& o, const Phases& now, float glitch) {
@@ -212,7 +213,8 @@ void Entry::PaintSticker(ui::Painter& painter) const {
     const ui::MeshWriter mesh = painter.Mesh(4, 6, sheet);
     for (int k = 0; const Vec2 corner : {Vec2{-1, 1}, Vec2{-1, -1}, Vec2{1, -1}, Vec2{1, 1}}) {
         const Vec2 out = corner * inner / 2, pixel = middle + out;
-        mesh.vertices[k++] = {room.Centre() + out * fit, {pixel.x / sheet->Width(), 1 - pixel.y / sheet->Height()}, Colour32(stickerTint_)};
+        mesh.vertices[k++] = {
+            room.Centre() + out * fit, {pixel.x / sheet->Width(), 1 - pixel.y / sheet->Height()}, Colour32(stickerTint_)};
     }
     std::ranges::copy(std::array{0, 1, 2, 2, 3, 0}, mesh.indices.begin());
 }

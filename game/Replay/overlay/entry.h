@@ -26,7 +26,7 @@ public:
     void ShowLogo();
     Element& CloneWidget(std::string_view document);
 
-    const int Index;             // among the edit's overlays
+    const int Index;  // among the edit's overlays
     Element& Root;
     std::vector<Label*> Labels;  // that take its colour and glow
     // Of a widget: brings it up to date, and says whether it shows. Gets the recording's time, and seconds since it came.

@@ -15,7 +15,7 @@ public:
     explicit Fixtures(Element& document);
 
     void Brand(const ReplayBranding&, engine::Texture* logo);
-    bool EvaluateReplayBug(const ReplayPlayer&);                // true: it can be seen
+    bool EvaluateReplayBug(const ReplayPlayer&);                  // true: it can be seen
     bool EvaluateStinger(const ReplayPlayer&, float frameWidth);  // the same
 
 private:

@@ -13,8 +13,10 @@ namespace {
 constexpr float kSqrt3 = std::numbers::sqrt3_v<float>;
 constexpr float kHexagonSquareHalf = 0.634f;  // of the largest square in a hexagon of radius 1
 
-void SetChoice(Element& element, const std::string& prefix, Words choices, std::string_view own, std::string_view inherited) {
-    for (const std::string_view choice : choices) element.Class(prefix + std::string(choice), choice == Resolve(own, inherited, choices));
+void SetChoice(Element& element, const std::string& prefix, Words choices, std::string_view own,
+               std::string_view inherited) {
+    for (const std::string_view choice : choices)
+        element.Class(prefix + std::string(choice), choice == Resolve(own, inherited, choices));
 }
 
 // No sheet can cut a hexagon. It stands on a corner, and keeps its size while the picture in it is scaled.
@@ -33,7 +35,8 @@ void PaintHexagonLogo(ui::Painter& painter, const Element& image) {
     Vec2 hexagon[6];
     for (int k = 0; k < 6; k++) {
         const float angle = (60.f * k - 90) * kRadians;
-        hexagon[k] = room.Centre() + Vec2{std::cos(angle), std::sin(angle)} * (radius / std::max(image.Resolved().Scale().x, 0.01f));
+        hexagon[k] =
+            room.Centre() + Vec2{std::cos(angle), std::sin(angle)} * (radius / std::max(image.Resolved().Scale().x, 0.01f));
     }
     const std::vector<Vec2> shape = ClipPolygon(hexagon, {corner.x, corner.y, size.x, size.y});
     const int count = int(shape.size());
@@ -41,7 +44,8 @@ void PaintHexagonLogo(ui::Painter& painter, const Element& image) {
     const ui::MeshWriter mesh = painter.Mesh(count, 3 * (count - 2), logo);
     for (int k = 0; k < count; k++) {
         const Vec2 within = shape[k] - corner;
-        mesh.vertices[k] = {shape[k], {within.x / size.x, 1 - within.y / size.y}, Colour32(image.Resolved().BackgroundTint())};
+        mesh.vertices[k] = {
+            shape[k], {within.x / size.x, 1 - within.y / size.y}, Colour32(image.Resolved().BackgroundTint())};
         if (k >= 2) std::ranges::copy(std::array{0, k - 1, k}, &mesh.indices[3 * (k - 2)]);
     }
 }
@@ -57,7 +61,10 @@ void ApplyLook(Element& element, const ReplayBranding& branding, const ReplayOve
 }
 
 float LogoScale(const ReplayBranding& branding, const ReplayOverlay& own) {
-    return std::clamp(own.LogoScale > 0 ? own.LogoScale : branding.LogoScale > 0 ? branding.LogoScale : 1, MinLogoScale, MaxLogoScale);
+    return std::clamp(own.LogoScale > 0        ? own.LogoScale
+                      : branding.LogoScale > 0 ? branding.LogoScale
+                                               : 1,
+                      MinLogoScale, MaxLogoScale);
 }
 
 void SetLogo(Element& scope, Texture* logo, float scale) {
@@ -67,7 +74,8 @@ void SetLogo(Element& scope, Texture* logo, float scale) {
         if (logo && !hexagon) image->Inline().BackgroundImage(doc::Picture(logo));
         else image->Inline().BackgroundImage(doc::Unset);
         Swell(*image, scale);
-        if (!image->data.has_value()) image->Paint([self = image.get()](ui::Painter& painter) { PaintHexagonLogo(painter, *self); });
+        if (!image->data.has_value())
+            image->Paint([self = image.get()](ui::Painter& painter) { PaintHexagonLogo(painter, *self); });
         image->data = Ref<Texture>(hexagon ? logo : nullptr);
         image->Repaint();
     }

@@ -27,8 +27,8 @@ using Kind = ReplayOverlayKind;
 // Whether an entry that was built for one serves the other.
 bool BuiltAlike(const ReplayOverlay& a, const ReplayOverlay& b) {
     const auto built = [](const ReplayOverlay& o) {
-        return std::tie(o.Kind, o.Template, o.Text, o.Subtext, o.Media, o.Stat, o.Logo, o.Theme, o.Style, o.LogoShape, o.LogoFit, o.LogoScale,
-                        o.LogoBacking, o.Truck, o.In, o.Out, o.Loop, o.Layer, o.Auto);
+        return std::tie(o.Kind, o.Template, o.Text, o.Subtext, o.Media, o.Stat, o.Logo, o.Theme, o.Style, o.LogoShape,
+                        o.LogoFit, o.LogoScale, o.LogoBacking, o.Truck, o.In, o.Out, o.Loop, o.Layer, o.Auto);
     };
     return built(a) == built(b) && (a.Template != CommentaryTemplate || a.Color == b.Color);
 }
@@ -54,7 +54,8 @@ public:
     // While a window is being dragged to another size, it waits for a size that holds.
     RenderTexture& Fit(const Camera& camera) {
         const Size size{std::max(camera.PixelPart().width, 1), std::max(camera.PixelPart().height, 1)};
-        if (std::exchange(lastSize_, size).value_or(size) == size || camera.Target()) settings_->target = &target_.As({size.width, size.height});
+        if (std::exchange(lastSize_, size).value_or(size) == size || camera.Target())
+            settings_->target = &target_.As({size.width, size.height});
         if (const auto root = document_->Root(); root && tree.Parent() != root.get()) root->Add(holder_);
         return *target_.Get();
     }
@@ -160,7 +161,8 @@ private:
     bool FillStat(Entry& entry, const ReplayOverlay& overlay) const {
         const ReplayMeta& meta = broadcast_.Recording().Meta;
         const auto [label, value] = StatParts(meta, overlay.Stat);
-        if (IsOneOf(CaptionedTemplates, overlay.Template)) entry.ShowText(overlay, label, value, StatCounter(meta, overlay.Stat));
+        if (IsOneOf(CaptionedTemplates, overlay.Template))
+            entry.ShowText(overlay, label, value, StatCounter(meta, overlay.Stat));
         else entry.ShowText(overlay, "", StatText(meta, overlay.Stat));
         return !value.empty();
     }

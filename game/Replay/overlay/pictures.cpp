@@ -28,7 +28,8 @@ const StickerResolver* SourceFor(std::string_view media) {
 
 Task<Response<StickerFrames>> LoadLeagueLogo(std::string url, Cancel end) {
     const CancelSource limit({end}, kLogoTimeout);
-    const auto read = co_await ParseUtil::ReadTexture2D(Parse::File("league_logo.png", url), limit.Token(), CloudFuncOptions::UseLocalCache);
+    const auto read = co_await ParseUtil::ReadTexture2D(Parse::File("league_logo.png", url), limit.Token(),
+                                                        CloudFuncOptions::UseLocalCache);
     co_return StickerFrames{read.Value()};
 }
 
@@ -42,7 +43,9 @@ Task<Response<StickerFrames>> LoadPicture(Path path) {
 
 }  // namespace
 
-void RegisterStickerSource(std::string prefix, StickerResolver resolver) { StickerSources()[std::move(prefix)] = std::move(resolver); }
+void RegisterStickerSource(std::string prefix, StickerResolver resolver) {
+    StickerSources()[std::move(prefix)] = std::move(resolver);
+}
 bool IsSticker(std::string_view media) { return SourceFor(media); }
 
 Texture* BuiltInLogo(std::string_view id) {
@@ -51,7 +54,8 @@ Texture* BuiltInLogo(std::string_view id) {
 
 // The address may be a stranger's: it must not name a file of this machine.
 Pictures::Pictures(bool guest, const std::string& leagueLogoUrl) : guest_(guest) {
-    if (leagueLogoUrl.starts_with("https://")) Request(kLeagueLogo, [leagueLogoUrl, end = end_.Token()] { return LoadLeagueLogo(leagueLogoUrl, end); });
+    if (leagueLogoUrl.starts_with("https://"))
+        Request(kLeagueLogo, [leagueLogoUrl, end = end_.Token()] { return LoadLeagueLogo(leagueLogoUrl, end); });
 }
 
 Pictures::~Pictures() { end_.Request(); }
@@ -70,8 +74,10 @@ Texture* Pictures::LogoFor(const std::string& logo) {
 
 const StickerFrames* Pictures::Media(const std::string& id) {
     if (!store_->sheets.contains(id)) {
-        if (const StickerResolver* source = SourceFor(id)) Request(id, [resolve = *source, id, end = end_.Token()] { return resolve(id, end); });
-        else if (const auto path = guest_ ? std::nullopt : ImportedMedia::MediaPath(id)) Request(id, [file = *path] { return LoadPicture(file); });
+        if (const StickerResolver* source = SourceFor(id))
+            Request(id, [resolve = *source, id, end = end_.Token()] { return resolve(id, end); });
+        else if (const auto path = guest_ ? std::nullopt : ImportedMedia::MediaPath(id))
+            Request(id, [file = *path] { return LoadPicture(file); });
         else store_->sheets[id] = {};
     }
     return Loaded(id);

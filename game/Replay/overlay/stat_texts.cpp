@@ -39,7 +39,8 @@ std::string VenueName(const ReplayMeta& meta) { return meta.LevelKind == "builti
 Stat StatParts(const ReplayMeta& meta, std::string_view stat) {
     if (stat == "HighestJump")
         return {Loc("replay_overlay_big_air", "BIG AIR"),
-                Language::GetTranslation(LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(meta.HighestJump, "0.0")))};
+                Language::GetTranslation(
+                    LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(meta.HighestJump, "0.0")))};
     if (stat == "FinishTime" && meta.FinishTime > 0) return {Loc("replay_overlay_time", "TIME"), ClockText(meta.FinishTime)};
     if (stat == "LevelName") return {Loc("replay_overlay_level", "ARENA"), VenueName(meta)};
     if (stat == "Score") return {Loc("replay_overlay_score", "SCORE"), Grouped(meta.Score)};
@@ -60,7 +61,8 @@ Counter StatCounter(const ReplayMeta& meta, std::string_view stat) {
     if (stat == "BiggestDamage") return CountingTo(RoundToInt(meta.BiggestDamage));
     if (stat == "BestCombo" && meta.BestCombo >= 2)
         return [combo = double(meta.BestCombo)](float p) { return "x" + Grouped(std::max(1, RoundToInt(p * combo))); };
-    if (stat == "FinishTime" && meta.FinishTime > 0) return [time = meta.FinishTime](float p) { return ClockText(p * time); };
+    if (stat == "FinishTime" && meta.FinishTime > 0)
+        return [time = meta.FinishTime](float p) { return ClockText(p * time); };
     return {};
 }
 
@@ -68,7 +70,8 @@ Counter TypedCounter(const ReplayOverlay& overlay) {
     if (overlay.Template != "score") return {};
     std::string digits = overlay.Text;
     const std::string& separator = Language::FormattingCulture().groupSeparator;
-    for (std::size_t at; !separator.empty() && (at = digits.find(separator)) != digits.npos;) digits.erase(at, separator.size());
+    for (std::size_t at; !separator.empty() && (at = digits.find(separator)) != digits.npos;)
+        digits.erase(at, separator.size());
     int64_t number = 0;
     const char* const end = digits.data() + digits.size();
     return std::from_chars(digits.data(), end, number).ptr == end ? CountingTo(number) : Counter{};

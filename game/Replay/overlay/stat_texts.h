@@ -12,9 +12,9 @@ namespace game::overlays {
 
 inline std::string Loc(KeyText key, KeyText english) { return Language::GetTranslation(LanguageKey(key, english)); }
 
-std::string Grouped(int64_t);           // "12,500"
-std::string ClockText(float seconds);   // "1:23.46"
-std::string TenthsText(int tenths);     // "1:15.3"
+std::string Grouped(int64_t);          // "12,500"
+std::string ClockText(float seconds);  // "1:23.46"
+std::string TenthsText(int tenths);    // "1:15.3"
 std::string VenueName(const ReplayMeta&);
 
 struct Stat {

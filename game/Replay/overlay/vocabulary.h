@@ -9,11 +9,13 @@ namespace game::overlays {
 
 using Words = std::span<const std::string_view>;
 
-inline constexpr std::string_view LiveChannels[] = {"Timer",  "Score", "Combo",    "Speed",   "Damage",    "Position", "Driver", "Truck",     "Level",
-                                                    "Open", "Scorebug", "Minimap", "Telemetry", "Air",      "Replay", "Countdown", "Ticker", "Handle"};
+inline constexpr std::string_view LiveChannels[] = {"Timer",     "Score", "Combo",  "Speed",     "Damage",   "Position",
+                                                    "Driver",    "Truck", "Level",  "Open",      "Scorebug", "Minimap",
+                                                    "Telemetry", "Air",   "Replay", "Countdown", "Ticker",   "Handle"};
 inline constexpr std::string_view BoardTypes[] = {"Race", "Scores", "Standings"};
 inline constexpr std::string_view CameraViews[] = {"onboard", "chase", "tv", "top"};
-inline constexpr std::string_view Themes[] = {"inferno", "ice", "toxic", "royal", "crimson", "gold", "hivis", "mono", "neon", "camo"};
+inline constexpr std::string_view Themes[] = {"inferno", "ice",   "toxic", "royal", "crimson",
+                                              "gold",    "hivis", "mono",  "neon",  "camo"};
 inline constexpr std::string_view Styles[] = {"broadcast", "minimal", "grunge", "arcade", "retro", "sport"};
 inline constexpr std::string_view BuiltInLogos[] = {"krb", "krb_badge", "krb_series"};
 inline constexpr std::string_view LogoChoices[] = {"krb", "krb_badge", "krb_series", "league", "none"};

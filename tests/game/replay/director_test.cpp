@@ -41,12 +41,15 @@ protected:
             View view = camera.Operate(*set, t, {shot.Mode, shot.Truck, &shot});
             camera.KeepTruckInView(*set, t, shot.Truck, view);
             const TruckFraming framing = MeasureFraming(*set, shot.Truck, t, view);
-            if (JudgedOnFraming(shot.Shot)) frames++, seen += framing.InView >= 0.9f && framing.Occluded <= 1 && framing.Height >= 0.08f;
+            if (JudgedOnFraming(shot.Shot))
+                frames++, seen += framing.InView >= 0.9f && framing.Occluded <= 1 && framing.Height >= 0.08f;
         }
         return float(seen) / float(frames);
     }
 
-    static int Count(const ReplayEdit& edit, std::string_view stat) { return int(std::ranges::count(edit.Overlays, stat, &ReplayOverlay::Stat)); }
+    static int Count(const ReplayEdit& edit, std::string_view stat) {
+        return int(std::ranges::count(edit.Overlays, stat, &ReplayOverlay::Stat));
+    }
 
     ReplayRecording::Shared kept;
     std::optional<FilmSet> set;
@@ -60,7 +63,9 @@ TEST_F(DirectorTest, ShotsCoverEveryRunWithoutAGapAndKeepItsTruckInView) {
     for (const float seconds : {0.5f, 3.f, 9.f}) AddTruck(*runs.emplace_back(Recording(seconds)), "Short", Laps(0));
     for (const auto& run : runs) {
         SCOPED_TRACE(run->Meta.Id + " of " + std::to_string(run->Duration()));
-        if (run->Meta.Racers) for (auto& track : run->Tracks) for (Vec3& place : track.Positions) place.x += 100;
+        if (run->Meta.Racers)
+            for (auto& track : run->Tracks)
+                for (Vec3& place : track.Positions) place.x += 100;
         const ReplayEdit& edit = Directed(run);
         float cursor = edit.TrimStart;
         for (const ReplayCameraRegion& shot : edit.CameraRegions) {
@@ -87,7 +92,9 @@ TEST_F(DirectorTest, CutsFallOnTheBeatsThatAreHeard) {
     ASSERT_GT(edit.CameraRegions.size(), 8u);
     for (const ReplayCameraRegion& shot : std::span(edit.CameraRegions).subspan(1)) {
         const float heard = edit.PlaybackTime(0, shot.Start);
-        EXPECT_LT(std::abs(std::ranges::min(song.Beats, {}, [&](float beat) { return std::abs(beat - heard); }) - heard), 0.01f) << shot.Start;
+        EXPECT_LT(std::abs(std::ranges::min(song.Beats, {}, [&](float beat) { return std::abs(beat - heard); }) - heard),
+                  0.01f)
+            << shot.Start;
     }
 }
 
@@ -101,7 +108,8 @@ TEST_F(DirectorTest, AFreestyleRunBecomesABroadcast) {
     ASSERT_EQ(edit.Repeats.size(), 4u) << "the flip and the huge jump, twice each";
     EXPECT_NEAR(edit.Repeats[0].From, 22.5f, 0.1f);
     EXPECT_EQ(edit.Repeats[0].In, ReplayTransitionType::StingerLogo);
-    for (const ReplayRepeat& repeat : edit.Repeats) EXPECT_TRUE(repeat.InsertAt() >= 48 && repeat.InsertAt() <= End()) << repeat.InsertAt();
+    for (const ReplayRepeat& repeat : edit.Repeats)
+        EXPECT_TRUE(repeat.InsertAt() >= 48 && repeat.InsertAt() <= End()) << repeat.InsertAt();
 
     const auto about = [&](std::string_view tag) {
         return std::ranges::find_if(edit.Overlays, [&](const ReplayOverlay& o) { return o.Stat.starts_with(tag); });
@@ -132,7 +140,8 @@ TEST_F(DirectorTest, AnInstantReplayShowsItsMomentFromANewAngleEachTime) {
     const ReplayEdit& edit = Directed(Freestyle());
     RepeatAngles angles;
     const auto wanted = NewShot(ReplayShot::Wide, edit.Repeats[0].From, edit.Repeats[0].To, 0);
-    const ReplayCameraRegion first = angles.RepeatAngle(*set, edit, 0, wanted), second = angles.RepeatAngle(*set, edit, 1, wanted);
+    const ReplayCameraRegion first = angles.RepeatAngle(*set, edit, 0, wanted),
+                             second = angles.RepeatAngle(*set, edit, 1, wanted);
     EXPECT_GT(Distance(first.Anchor, edit.RegionAt(25)->Anchor), 1);
     EXPECT_GT(Distance(first.Anchor, second.Anchor), 1);
     EXPECT_EQ(angles.RepeatAngle(*set, edit, 0, wanted), first);
@@ -156,7 +165,8 @@ TEST_F(DirectorTest, AShowOpensAndClosesOnceAndNamesEachLaterRound) {
     const auto card = std::ranges::find(edit.Overlays, "ROUND 2 · VS", &ReplayOverlay::Text);
     ASSERT_NE(card, edit.Overlays.end());
     EXPECT_EQ(show->Trucks[card->Truck].Name, "Bully");
-    for (const ReplayCameraRegion& shot : edit.CameraRegions) EXPECT_TRUE(show->InRound(shot.Truck, (shot.Start + shot.End) / 2));
+    for (const ReplayCameraRegion& shot : edit.CameraRegions)
+        EXPECT_TRUE(show->InRound(shot.Truck, (shot.Start + shot.End) / 2));
     ASSERT_EQ(edit.Repeats.size(), 3u);
     for (int i = 0; i < 3; i++) EXPECT_EQ(show->RoundAt(edit.Repeats[i].From), &show->Rounds[i]);
 }
@@ -164,7 +174,9 @@ TEST_F(DirectorTest, AShowOpensAndClosesOnceAndNamesEachLaterRound) {
 TEST_F(DirectorTest, FindsWhatHappensAndSaysWhatItWas) {
     const auto run = Recording(40);
     AddTruck(*run, "Maw", Lane(0, 0, 0.5f), {{2, 0.85f}, {5, 1.2f}, {10, 2, -380}, {15, 2.6f, 740}, {20, 1.5f}});
-    const auto trick = [&](float t, const char* name) { run->Events.push_back({.Tick = int(t / kTick), .Type = ReplayEventType::Trick, .Text = name}); };
+    const auto trick = [&](float t, const char* name) {
+        run->Events.push_back({.Tick = int(t / kTick), .Type = ReplayEventType::Trick, .Text = name});
+    };
     trick(5.5f, "save"), trick(6, "air"), trick(30, "drift"), trick(31, "stoppie");
     const Footage footage(*run);
     const std::vector<Moment> found = FindMoments(footage, 0, 0, 40);
@@ -183,7 +195,9 @@ TEST_F(DirectorTest, FindsWhatHappensAndSaysWhatItWas) {
 }
 
 TEST(DirectorChoices, EachTruckGetsItsBestMomentAndLoudMusicDecidesTheClimax) {
-    const auto hit = [](float time, float score, int truck) { return Moment{.Kind = MomentKind::Impact, .Time = time, .Score = score, .Truck = truck}; };
+    const auto hit = [](float time, float score, int truck) {
+        return Moment{.Kind = MomentKind::Impact, .Time = time, .Score = score, .Truck = truck};
+    };
     const std::vector<Moment> picked = PickMoments({hit(5, 20, 0), hit(10, 19, 0), hit(11, 10, 1), hit(20, 18, 0)});
     ASSERT_EQ(picked.size(), 3u);
     EXPECT_EQ(picked[1].Truck, 1);
@@ -192,7 +206,8 @@ TEST(DirectorChoices, EachTruckGetsItsBestMomentAndLoudMusicDecidesTheClimax) {
 }
 
 TEST(DirectorChoices, ACutPrefersADownbeatForAMomentAndLeavesNoSliver) {
-    std::vector shots{NewShot(ReplayShot::Wide, 0, 2.1f, 0), NewShot(ReplayShot::Impact, 2.1f, 4.1f, 0), NewShot(ReplayShot::Wide, 4.1f, 4.6f, 0)};
+    std::vector shots{NewShot(ReplayShot::Wide, 0, 2.1f, 0), NewShot(ReplayShot::Impact, 2.1f, 4.1f, 0),
+                      NewShot(ReplayShot::Wide, 4.1f, 4.6f, 0)};
     SnapCutsToBeats(shots, std::vector{2.f, 2.4f, 4.2f}, std::vector<Bar>{{2.4f, 1}});
     EXPECT_EQ(shots[0].End, 2.4f);
     EXPECT_EQ(shots[2].Start, 4.1f);
@@ -205,7 +220,8 @@ TEST(DirectorChoices, ACutPrefersADownbeatForAMomentAndLeavesNoSliver) {
 TEST(DirectorChoices, InstantReplaysWaitForASentenceButNotForEver) {
     ReplayEdit edit;
     edit.Repeats.assign(2, {.At = 20, .Auto = true});
-    edit.Overlays = {{.Start = 19, .End = 21.5f, .Template = "commentary"}, {.Start = 21.5f, .End = 24.5f, .Template = "commentary"}};
+    edit.Overlays = {{.Start = 19, .End = 21.5f, .Template = "commentary"},
+                     {.Start = 21.5f, .End = 24.5f, .Template = "commentary"}};
     HoldRepeatsForVoice(edit);
     EXPECT_FLOAT_EQ(edit.Repeats[0].At, 21.5f);
     EXPECT_FLOAT_EQ(edit.Repeats[1].At, 21.501f);
@@ -239,12 +255,18 @@ TEST_F(DirectorTest, KeysAreFlownThroughUnlessTheyNearlyTouch) {
 }
 
 TEST_F(DirectorTest, TheScriptHasAWordForEverythingAndSurvivesGaps) {
-    for (const char* tag : {"intro", "big:multi_flip", "big:flip", "big:air", "big:corkscrew", "big:wheelie", "big:nose_trick", "big:cyclone", "big:save",
-                            "big:miracle_save", "big:rollover", "big:wall_hit", "big:crush", "big:hit", "big:launch", "big:combo", "big:combo_dropped",
-                            "big:lead", "big:engine", "big:breakdown", "big:photo", "outro:dnf", "outro:lose", "outro:champion", "outro:win", "outro:score"})
-        EXPECT_TRUE(std::ranges::any_of(ReplayCommentary::Exchanges(), [&](const auto& exchange) { return exchange.HasTag(tag); })) << tag;
+    for (const char* tag :
+         {"intro",          "big:multi_flip", "big:flip",   "big:air",          "big:corkscrew",     "big:wheelie",
+          "big:nose_trick", "big:cyclone",    "big:save",   "big:miracle_save", "big:rollover",      "big:wall_hit",
+          "big:crush",      "big:hit",        "big:launch", "big:combo",        "big:combo_dropped", "big:lead",
+          "big:engine",     "big:breakdown",  "big:photo",  "outro:dnf",        "outro:lose",        "outro:champion",
+          "outro:win",      "outro:score"})
+        EXPECT_TRUE(std::ranges::any_of(ReplayCommentary::Exchanges(), [&](const auto& exchange) {
+            return exchange.HasTag(tag);
+        })) << tag;
 
-    const auto script = ReplayCommentary::Parse(R"({"personas": {"b": {"role": "pbp"}, "a": {"role": "pbp"}}, "booths": [{"pbp": "x"}],
+    const auto script =
+        ReplayCommentary::Parse(R"({"personas": {"b": {"role": "pbp"}, "a": {"role": "pbp"}}, "booths": [{"pbp": "x"}],
         "exchanges": [{"id": "e", "tags": null, "lines": [null, {"text": "One"}, {"text": "Two"}]}]})");
     EXPECT_EQ(script.DefaultBooth().Pbp, "a");
     EXPECT_EQ(script.DefaultBooth().Color, "");

@@ -30,16 +30,19 @@ inline ReplayRecording::Shared Recording(float seconds, std::string mode = "Free
 }
 
 // The first one is the player's. It looks where it goes.
-inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::function<Vec3(float)> way, std::vector<Jump> jumps = {}) {
+inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::function<Vec3(float)> way,
+                             std::vector<Jump> jumps = {}) {
     ReplayTruck& truck = recording.Trucks.emplace_back();
-    truck.Name = std::move(name), truck.IsPlayer = recording.Trucks.size() == 1, truck.RootTrack = int(recording.Tracks.size());
+    truck.Name = std::move(name), truck.IsPlayer = recording.Trucks.size() == 1,
+    truck.RootTrack = int(recording.Tracks.size());
     ReplayTrack& track = recording.Tracks.emplace_back();
     track.Truck = int(recording.Trucks.size()) - 1;
     for (int tick = 0; const float t : recording.TickTimes) {
         const Vec3 step = way(t + kTick) - way(t);
         float height = 0, pitch = 0;
         for (const Jump& jump : jumps)
-            if (const float in = t - jump.at; in > 0 && in < jump.seconds) height = 4.9f * in * (jump.seconds - in), pitch = jump.pitch * in / jump.seconds;
+            if (const float in = t - jump.at; in > 0 && in < jump.seconds)
+                height = 4.9f * in * (jump.seconds - in), pitch = jump.pitch * in / jump.seconds;
         const Quat heading = Length(step) > 1e-4f ? Quat::Look(step) : Quat{};
         track.Record(tick++, way(t) + Vec3{0, kRideHeight + height, 0}, heading * Quat::Euler({pitch, 0, 0}));
         ReplayTruck::ForEachList([](auto& list) { list.emplace_back(); }, truck);

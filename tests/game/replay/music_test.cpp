@@ -37,7 +37,8 @@ protected:
 
     std::vector<AudioSource*> Sounding() const {
         std::vector<AudioSource*> sounding;
-        std::ranges::copy_if(player->GetObject().GetAll<AudioSource>(), std::back_inserter(sounding), &AudioSource::IsPlaying);
+        std::ranges::copy_if(player->GetObject().GetAll<AudioSource>(), std::back_inserter(sounding),
+                             &AudioSource::IsPlaying);
         return sounding;
     }
 
@@ -45,13 +46,14 @@ protected:
     Ref<ReplayMusicPlayer> music;
 };
 
-Song Analysed(const std::string& address) {
+Song Analysed(const std::string& address, std::optional<float> tempo = {}) {
     const AudioClip& clip = *Assets::Load<AudioClip>(address);
     std::vector<float> all(clip.Frames()), samples;
     clip.Read(0, all);
     for (double at = 0; at + 1 < double(all.size()); at += double(clip.Rate()) / kSampleRate)
         samples.push_back(Lerp(all[int(at)], all[int(at) + 1], float(at - int(at))));
-    return ReplayBeatAnalyser::Analyse(samples, clip.Length());
+    return tempo ? ReplayBeatAnalyser::AnalyseScored(samples, clip.Length(), *tempo)
+                 : ReplayBeatAnalyser::Analyse(samples, clip.Length());
 }
 
 // WRITE_MUSIC=1 analyses all songs, and writes the catalogue anew.
@@ -59,11 +61,14 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
     const struct {
         std::string file, title;
         float tempo;
-    } scores[] = {{"dirt_church", "Dirt Church", 132}, {"mud_flap_boogie", "Mud Flap Boogie", 124}, {"five_tons", "Five Tons", 96}, {"red_line", "Red Line", 168}};
+    } scores[] = {{"dirt_church", "Dirt Church", 132},
+                  {"mud_flap_boogie", "Mud Flap Boogie", 124},
+                  {"five_tons", "Five Tons", 96},
+                  {"red_line", "Red Line", 168}};
     if (std::getenv("WRITE_MUSIC")) {
         std::ofstream file("content/Replay/ReplayMusic.json");
         for (const char* before = "{\"Songs\": [\n"; const auto& score : scores) {
-            Song song = Analysed("Sounds/Songs/" + score.file);
+            Song song = Analysed("Sounds/Songs/" + score.file, score.tempo);
             song.Address = "Sounds/Songs/" + score.file, song.Title = score.title;
             file << std::exchange(before, ",\n") << ToJson(song);
         }
@@ -75,8 +80,15 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
         const Song* song = ReplayMusicCatalog::Find("Sounds/Songs/" + score.file);
         ASSERT_TRUE(song);
         EXPECT_NEAR(song->Duration, Assets::Load<AudioClip>(song->Address)->Length(), 0.01f);
-        for (int bar = 0; bar <= song->Bars(); bar++) ASSERT_NEAR(std::remainder(song->BarStart(bar), 240 / score.tempo), 0, 0.04f) << bar;
+        for (int bar = 0; bar <= song->Bars(); bar++)
+            ASSERT_NEAR(std::remainder(song->BarStart(bar), 240 / score.tempo), 0, 0.04f) << bar;
     }
+}
+
+TEST_F(ReplayMusicTest, TheAnalyserHearsTheBarsOfARealSong) {
+    const Song song = Analysed("Sounds/Songs/dirt_church");
+    EXPECT_NEAR(song.Bpm, 132, 0.1f);
+    EXPECT_NEAR(std::remainder(song.BarStart(20), 240 / 132.f), 0, 0.04f);
 }
 
 TEST(BeatAnalysis, FindsTheBarsOfAClickTrackAndNothingInSilence) {
@@ -92,7 +104,8 @@ TEST(BeatAnalysis, FindsTheBarsOfAClickTrackAndNothingInSilence) {
     EXPECT_NEAR(song.End, 20.15f, 0.1f);
     EXPECT_EQ(song.Bars(), 9);
     EXPECT_EQ(song.BarFeatures.size(), 9u * 32);
-    for (const std::size_t length : {0, 1000, 1024, 30000}) EXPECT_EQ(ReplayBeatAnalyser::Analyse(std::vector<float>(length), 1).Bars(), 0);
+    for (const std::size_t length : {0, 1000, 1024, 30000})
+        EXPECT_EQ(ReplayBeatAnalyser::Analyse(std::vector<float>(length), 1).Bars(), 0);
 }
 
 TEST_F(ReplayMusicTest, ASongIsFittedOnItsBarLinesAndEndsWithItsOutro) {
@@ -103,7 +116,8 @@ TEST_F(ReplayMusicTest, ASongIsFittedOnItsBarLinesAndEndsWithItsOutro) {
             EXPECT_NEAR(ReplayMusicCatalog::Length(plan), target - 30 / song.Bpm, 30 / song.Bpm + 0.01f);
             EXPECT_EQ(plan.front().SourceStart, 0);
             EXPECT_GT(plan.back().SourceEnd, song.OutroStart);
-            for (const Segment& segment : std::span(plan).subspan(1)) EXPECT_TRUE(std::ranges::count(song.Beats, segment.SourceStart));
+            for (const Segment& segment : std::span(plan).subspan(1))
+                EXPECT_TRUE(std::ranges::count(song.Beats, segment.SourceStart));
         }
     EXPECT_EQ(Plan(Songs()[0], 3, 0).size(), 1u) << "too short to fit";
     EXPECT_TRUE(Plan(Songs()[0], 0, 0).empty());
@@ -121,7 +135,9 @@ TEST_F(ReplayMusicTest, MusicFollowsItsPlanThroughJoinsSlowMotionAndSeeks) {
         float into = player->Since(0);
         auto segment = plan.begin();
         while (into >= segment->Length()) into -= segment++->Length();
-        const auto isThere = [&](AudioSource* source) { return std::abs(source->Time() - segment->SourceStart - into) < 0.05f && source->pitch == 1; };
+        const auto isThere = [&](AudioSource* source) {
+            return std::abs(source->Time() - segment->SourceStart - into) < 0.05f && source->pitch == 1;
+        };
         if (into > 0.2f) EXPECT_TRUE(std::ranges::any_of(Sounding(), isThere)) << "at " << player->CurrentTime();
     };
     while (player->CurrentTime() < 22) Run(0.25), expectInStep();
@@ -131,15 +147,12 @@ TEST_F(ReplayMusicTest, MusicFollowsItsPlanThroughJoinsSlowMotionAndSeeks) {
 }
 
 Task<Response<Ref<AudioClip>>> ResolveSound(std::string id, Cancel) {
-            if (id == "test:broken") throw Error("It is broken");
-            co_return Ref<AudioClip>(&AudioClip::Create(id, 48000, 1, 48000));
-        }
+    if (id == "test:broken") throw Error("It is broken");
+    co_return Ref<AudioClip>(&AudioClip::Create(id, 48000, 1, 48000));
+}
 
 TEST_F(ReplayMusicTest, AVoiceDucksAllElseAndABrokenSourceBlocksNothing) {
-    SoundClips::RegisterSoundSource(
-        "test:",
-        ResolveSound,
-        [](std::string_view) { return true; });
+    SoundClips::RegisterSoundSource("test:", ResolveSound, [](std::string_view) { return true; });
     ReplayEdit edit;
     edit.Audio = {{.End = 40, .Song = Songs()[0].Address}};
     edit.Sounds = {{1, "test:line"}, {1, "test:broken"}, {1, "unknown"}};

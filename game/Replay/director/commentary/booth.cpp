@@ -45,7 +45,11 @@ float ExchangeLength(const Exchange& exchange) {
 class Booth {
 public:
     explicit Booth(Direction& d)
-        : d_(d), edit_(d.edit), seats_(d.edit.Commentary), mode_(ScriptMode(d.Meta())), random_(StableHash("booth/" + d.Meta().Id)) {}
+        : d_(d),
+          edit_(d.edit),
+          seats_(d.edit.Commentary),
+          mode_(ScriptMode(d.Meta())),
+          random_(StableHash("booth/" + d.Meta().Id)) {}
 
     std::vector<Call> Commentate() && {
         const std::vector<Highlight> highlights = Highlights(d_);
@@ -58,7 +62,9 @@ public:
             cursor = PlaceExchange({"intro"}, 2, cursor, climax == highlights.end() ? outro : climax->Time);
         }
         for (auto h = highlights.begin(); h != highlights.end(); ++h) {
-            const float from = std::max(h->Time, cursor), next = h + 1 != highlights.end() ? h[1].Time : h->Rank == 3 ? d_.end : outro;
+            const float from = std::max(h->Time, cursor), next = h + 1 != highlights.end() ? h[1].Time
+                                                                 : h->Rank == 3            ? d_.end
+                                                                                           : outro;
             if (edit_.PlaybackTime(h->Time, from) > kHighlightLate) continue;
             const float until = PlaceExchange(h->Tags, h->Rank, from, std::max(next, from));
             if (until > from) cursor = until, calls_.back().Subject = h->Subject, calls_.back().At = h->At;
@@ -80,7 +86,8 @@ private:
     // Gives its end; `time` where nothing fits.
     float PlaceExchange(const Tags& tags, int intensity, float time, float limit) {
         for (const std::string_view tag : tags) {
-            const Exchange* exchange = called_.contains(tag) ? nullptr : DrawExchange(tag, intensity, edit_.PlaybackTime(time, limit));
+            const Exchange* exchange =
+                called_.contains(tag) ? nullptr : DrawExchange(tag, intensity, edit_.PlaybackTime(time, limit));
             if (!exchange) continue;
             const float end = Place(*exchange, time, limit);
             if (end > time) called_.insert(tag);
@@ -95,7 +102,9 @@ private:
         const int intensity = std::ranges::count(tags, "outro:lose") ? 2 : 3;
         for (const std::string_view tag : tags)
             if (const Exchange* exchange = DrawExchange(tag, intensity, edit_.PlaybackTime(from, d_.end)))
-                return void(Place(*exchange, ShiftPlayback(edit_, d_.end, -ExchangeLength(*exchange) - kCommentaryVoicePad, from), d_.end));
+                return void(Place(*exchange,
+                                  ShiftPlayback(edit_, d_.end, -ExchangeLength(*exchange) - kCommentaryVoicePad, from),
+                                  d_.end));
     }
 
     bool CanSay(const Exchange& exchange, float room) const {
@@ -154,7 +163,8 @@ private:
             const Line& line = exchange.Turns[turn->Index];
             const float next = turn + 1 != take.Turns.end() ? turn[1].Start : turn->End + kCommentaryVoicePad;
             const float from = ShiftPlayback(edit_, time, turn->Start, limit), to = ShiftPlayback(edit_, time, next, limit);
-            if (from < to) call.Captions.push_back(Caption(line, turn->Persona.empty() ? SeatPersona(line) : turn->Persona, from, to));
+            if (from < to)
+                call.Captions.push_back(Caption(line, turn->Persona.empty() ? SeatPersona(line) : turn->Persona, from, to));
         }
         return end;
     }

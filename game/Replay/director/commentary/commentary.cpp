@@ -7,8 +7,8 @@
 #include "engine/types/type.h"
 #include "game/Replay/music/json_asset.h"
 #include "game/data/store/settings.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/collections/stable_sort.h"
+#include "game/framework/localization/language.h"
 
 using namespace engine;
 
@@ -17,7 +17,9 @@ namespace game::ReplayCommentary {
 struct VoiceManifest {
     std::map<std::string, Take> Clips;  // by path, below the language's folder
 
-    static void Describe(Type<VoiceManifest>& t) { t.Name("ReplayCommentary.VoiceManifest"), t.Field("clips", &VoiceManifest::Clips); }
+    static void Describe(Type<VoiceManifest>& t) {
+        t.Name("ReplayCommentary.VoiceManifest"), t.Field("clips", &VoiceManifest::Clips);
+    }
 };
 
 namespace {
@@ -64,7 +66,8 @@ std::vector<std::string> VoiceHistory(std::string_view exceptReplay) {
     std::vector<std::string> lines;
     if (stored)
         for (const auto letters : std::views::split(stored->valString, '\n'))
-            if (const std::string_view line(letters); !line.empty() && line.substr(0, line.find(' ')) != exceptReplay) lines.emplace_back(line);
+            if (const std::string_view line(letters); !line.empty() && line.substr(0, line.find(' ')) != exceptReplay)
+                lines.emplace_back(line);
     return lines;
 }
 
@@ -95,7 +98,7 @@ Script Parse(std::string_view json) {
     Script script = FromJson<Script>(json);
     for (Exchange& exchange : script.Exchanges) {
         std::erase_if(exchange.Turns, [](const Line& line) { return line.Text.empty(); });
-        for (int index = 0; Line& line : exchange.Turns) {
+        for (int index = 0; Line & line : exchange.Turns) {
             if (line.Id.empty()) line.Id = exchange.Id + "_t" + std::to_string(index);
             index++;
         }
@@ -125,7 +128,9 @@ const Take* FindTake(const std::string& exchangeId) {
     return found == takes.end() ? nullptr : &found->second;
 }
 
-std::string_view VoiceKey(std::string_view sound) { return sound.starts_with(kVoicePrefix) ? sound.substr(kVoicePrefix.size()) : ""; }
+std::string_view VoiceKey(std::string_view sound) {
+    return sound.starts_with(kVoicePrefix) ? sound.substr(kVoicePrefix.size()) : "";
+}
 
 Task<Response<Ref<AudioClip>>> ResolveVoice(std::string sound, Cancel cancel) {
     const std::string folder = CurrentVoices().folder, key(VoiceKey(sound));
@@ -159,7 +164,8 @@ std::set<std::string> RecentVoices(std::string_view replayId) {
 void RememberVoices(std::string_view replayId, const std::set<std::string>& heard) {
     const std::vector<std::string> older = VoiceHistory(replayId);
     std::string text;
-    for (const std::string& line : std::span(older).last(std::min(older.size(), kRememberedReplays - 1))) text += line + "\n";
+    for (const std::string& line : std::span(older).last(std::min(older.size(), kRememberedReplays - 1)))
+        text += line + "\n";
     text += replayId;
     for (const std::string& key : heard) text += " " + key;
     Database::SetSystemProperty(SystemPropertyEnum::ReplayVoicesHeard, std::string_view(text));
@@ -179,7 +185,8 @@ void Pairing::Describe(Type<Pairing>& t) {
 
 void Line::Describe(Type<Line>& t) {
     t.Name("ReplayCommentary.Line");
-    t.Field("id", &Line::Id), t.Field("speaker", &Line::Speaker), t.Field("persona", &Line::Persona), t.Field("text", &Line::Text);
+    t.Field("id", &Line::Id), t.Field("speaker", &Line::Speaker), t.Field("persona", &Line::Persona),
+        t.Field("text", &Line::Text);
 }
 
 void Exchange::Describe(Type<Exchange>& t) {

@@ -88,7 +88,8 @@ void Seat(ReplayEdit&);                             // the default booth, in pla
 
 const Take* FindTake(const std::string& exchangeId);  // in the player's language, else in English; nullptr: in neither
 std::string_view VoiceKey(std::string_view sound);    // empty: it is no take
-engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound, engine::Cancel);  // the caller's to destroy
+engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound,
+                                                                    engine::Cancel);  // the caller's to destroy
 
 // Kept in the save store.
 bool Muted();

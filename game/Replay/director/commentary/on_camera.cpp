@@ -20,12 +20,14 @@ bool InShot(const Direction& d, float t, int truck) {
     if (region->Shot == ReplayShot::Onboard) return true;
     const Framing framing = Directed(d.set, t, *region);
     const Vec3 focus = d.set.footage.Focus(truck, t);
-    return Angle(framing.Aim - framing.Rig, focus - framing.Rig) <= framing.Fov / 2 * kSightCone && !FirstInSight(framing.Rig, focus);
+    return Angle(framing.Aim - framing.Rig, focus - framing.Rig) <= framing.Fov / 2 * kSightCone &&
+           !FirstInSight(framing.Rig, focus);
 }
 
 bool OnCamera(const Direction& d, const Call& call) {
     for (const ReplayRepeat& repeat : d.edit.Repeats)
-        if (repeat.Plays() && repeat.InsertAt() > call.Start && repeat.InsertAt() < call.End && repeat.Truck != call.Subject) return false;
+        if (repeat.Plays() && repeat.InsertAt() > call.Start && repeat.InsertAt() < call.End && repeat.Truck != call.Subject)
+            return false;
     for (float t = call.Start; t < call.End; t += kSightStep)
         if (!InShot(d, t, call.Subject)) return false;
     return !call.At || InShot(d, *call.At, call.Subject);
@@ -40,7 +42,8 @@ bool Reframe(Direction& d, std::span<const Call> calls, const Call& call) {
     };
     if (to - from > kReframeMax || std::ranges::any_of(calls, needsAnotherTruck)) return false;
     for (const ReplayShot shot : kReframeShots)
-        if (const auto region = NewShot(shot, from, to, call.Subject); ShotScore(d.set, region, nullptr) > -engine::kInfinity) {
+        if (const auto region = NewShot(shot, from, to, call.Subject);
+            ShotScore(d.set, region, nullptr) > -engine::kInfinity) {
             CutIn(d.edit.CameraRegions, region);
             return OnCamera(d, call);
         }
@@ -49,7 +52,8 @@ bool Reframe(Direction& d, std::span<const Call> calls, const Call& call) {
 
 void KeepCommentaryOnCamera(Direction& d, std::span<Call> calls) {
     for (Call& call : calls) call.Kept = call.Subject < 0 || OnCamera(d, call) || Reframe(d, calls, call);
-    for (Call& call : calls) call.Kept = call.Kept && (call.Subject < 0 || OnCamera(d, call));  // a later cut may have covered it
+    for (Call& call : calls)
+        call.Kept = call.Kept && (call.Subject < 0 || OnCamera(d, call));  // a later cut may have covered it
 }
 
 }  // namespace
@@ -84,12 +88,13 @@ void HoldRepeatsForVoice(ReplayEdit& edit) {
     const float due = first->InsertAt();
     float at = due;
     for (;;) {
-        const auto spoken = std::ranges::find_if(
-            edit.Overlays, [&](const ReplayOverlay& o) { return o.Template == "commentary" && o.Start <= at && at < o.End; });
+        const auto spoken = std::ranges::find_if(edit.Overlays, [&](const ReplayOverlay& o) {
+            return o.Template == "commentary" && o.Start <= at && at < o.End;
+        });
         if (spoken == edit.Overlays.end() || spoken->End > due + kRepeatCallWait) break;
         at = spoken->End;
     }
-    for (int i = 0; ReplayRepeat& repeat : edit.Repeats)
+    for (int i = 0; ReplayRepeat & repeat : edit.Repeats)
         if (repeat.Auto) repeat.At = at + kRepeatChain * i++;
 }
 

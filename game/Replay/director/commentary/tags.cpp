@@ -24,7 +24,8 @@ enum class Save { None, TwoWheel, Brink, Miracle };
 
 // How far a truck went over in the moment after landing, if it came back.
 Save WatchLanding(const Footage& footage, const Moment& jump) {
-    constexpr float kSaveWindow = 1.2f, kUprightTilt = 25, kMiracleTilt = 80, kBrinkTilt = 50, kTwoWheelRoll = 20, kTwoWheelTime = 0.3f;
+    constexpr float kSaveWindow = 1.2f, kUprightTilt = 25, kMiracleTilt = 80, kBrinkTilt = 50, kTwoWheelRoll = 20,
+                    kTwoWheelTime = 0.3f;
     float worst = 0, last = 180, onTwoWheels = 0;
     for (float t = jump.End(); t <= jump.End() + kSaveWindow; t += kTiltStep)
         if (const auto pose = footage.TruckPose(t, jump.Truck)) {
@@ -33,7 +34,10 @@ Save WatchLanding(const Footage& footage, const Moment& jump) {
             if (rolled && footage.WheelsDown(jump.Truck, t) == 2) onTwoWheels += kTiltStep;
         }
     if (last > kUprightTilt) return Save::None;
-    return worst >= kMiracleTilt ? Save::Miracle : worst >= kBrinkTilt ? Save::Brink : onTwoWheels >= kTwoWheelTime ? Save::TwoWheel : Save::None;
+    return worst >= kMiracleTilt          ? Save::Miracle
+           : worst >= kBrinkTilt          ? Save::Brink
+           : onTwoWheels >= kTwoWheelTime ? Save::TwoWheel
+                                          : Save::None;
 }
 
 constexpr float kWallSample = 0.3f;
@@ -60,7 +64,8 @@ Tagged StuntTags(const Footage& footage, const Moment& m) {
     if (flips >= 2 || isOneOf(kMultiFlips)) return {{"big:multi_flip", "big:flip", "big:air"}, true};
     if (flips == 1 || isOneOf(kSingleFlips))
         return {save == Save::Brink ? Tags{"big:flip", "big:save", "big:air"} : Tags{"big:flip", "big:air"}, true};
-    if (m.Flips >= 1 || m.Trick == "corkscrew" || m.Trick == "transfer") return {{"big:corkscrew", "big:flip", "big:air"}, true};
+    if (m.Flips >= 1 || m.Trick == "corkscrew" || m.Trick == "transfer")
+        return {{"big:corkscrew", "big:flip", "big:air"}, true};
 
     const bool big = air == 3 || save == Save::Brink;
     if (isOneOf(kWheelies)) return {{"big:wheelie"}, big};

@@ -14,7 +14,8 @@ constexpr float kHighlightSpacing = 10, kHighlightShare = 0.7f;
 
 class Candidates {
 public:
-    explicit Candidates(const Direction& d) : d_(d), footage_(d.set.footage), focus_(d.set.focusTruck), top_(d.climax ? d.climax->Score : 0) {
+    explicit Candidates(const Direction& d)
+        : d_(d), footage_(d.set.footage), focus_(d.set.focusTruck), top_(d.climax ? d.climax->Score : 0) {
         AddMoments();
         ScriptMode(d.Meta()) == "drag" ? AddLaunch() : AddCombos();
         AddLeads();
@@ -25,7 +26,9 @@ public:
     std::vector<Highlight> all;
 
 private:
-    Highlight Own(float t, float share, std::string_view tag, int rank = 2) const { return {t, t, share * top_, {tag}, focus_, rank}; }
+    Highlight Own(float t, float share, std::string_view tag, int rank = 2) const {
+        return {t, t, share * top_, {tag}, focus_, rank};
+    }
 
     void AddMoments() {
         for (const Moment& m : d_.picked) {
@@ -65,7 +68,8 @@ private:
             if (event.Type != ReplayEventType::Combo || event.B <= 0) continue;
             if (event.A != ReplayComboStep::Cashed && event.A != ReplayComboStep::Dropped) continue;
             Best& best = event.A == ReplayComboStep::Cashed ? banked : dropped;
-            if (const float t = footage_.TimeOfTick(event.Tick); d_.Holds(t) && tricks >= kComboTricks && event.B > best.worth)
+            if (const float t = footage_.TimeOfTick(event.Tick);
+                d_.Holds(t) && tricks >= kComboTricks && event.B > best.worth)
                 best.worth = event.B, best.highlight = Own(t, kHighlightShare, best.tag, tricks >= kBigComboTricks ? 2 : 1);
             tricks = 0;
         }
@@ -93,8 +97,10 @@ private:
             using Id = TruckFailureId;
             const Id id = lostWheel ? Id::Wheel : Id(event.A);
             if (!lostWheel && id == Id::Wheel && event.B < 1) continue;
-            const bool big = id == Id::Wheel || id == Id::Engine || id == Id::Driveshaft || id == Id::TireOff || id == Id::AxleOff;
-            const std::string_view tag = id == Id::Engine || id == Id::OilLeak || id == Id::BrakeFade ? "big:engine" : "big:breakdown";
+            const bool big =
+                id == Id::Wheel || id == Id::Engine || id == Id::Driveshaft || id == Id::TireOff || id == Id::AxleOff;
+            const std::string_view tag =
+                id == Id::Engine || id == Id::OilLeak || id == Id::BrakeFade ? "big:engine" : "big:breakdown";
             if (told.emplace(tag, big).second) all.push_back(Own(t, big ? kHighlightShare : 0, tag, big ? 2 : 1));
         }
     }
@@ -122,7 +128,9 @@ std::vector<Highlight> Highlights(const Direction& d) {
     std::vector<Highlight> candidates = Candidates(d).all, kept;
     StableSort(candidates, std::greater(), [](const Highlight& h) { return std::pair(h.Rank, h.Score); });
     for (const Highlight& h : candidates) {
-        const auto clashes = [&](const Highlight& other) { return std::abs(other.Time - h.Time) < kHighlightSpacing || other.Tags[0] == h.Tags[0]; };
+        const auto clashes = [&](const Highlight& other) {
+            return std::abs(other.Time - h.Time) < kHighlightSpacing || other.Tags[0] == h.Tags[0];
+        };
         if (kept.size() < kMaxHighlights && std::ranges::none_of(kept, clashes)) kept.push_back(h);
     }
     std::ranges::sort(kept, {}, &Highlight::Time);

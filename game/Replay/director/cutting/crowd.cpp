@@ -20,7 +20,8 @@ constexpr std::string_view kBalanceTricks[] = {"slap_wheelie", "bicycle", "stopp
 
 using Sounds = std::vector<std::string>;
 
-const Sounds kCrowdSwells{"crowd_cheer_2", "crowd_cheer_4", "crowd_cheer_5", "crowd_cheer_6", "crowd_cheer_7", "crowd_applause_cheers"};
+const Sounds kCrowdSwells{"crowd_cheer_2", "crowd_cheer_4", "crowd_cheer_5",
+                          "crowd_cheer_6", "crowd_cheer_7", "crowd_applause_cheers"};
 
 struct CrowdReaction {
     float level;
@@ -47,7 +48,8 @@ float CrowdMomentLevel(MomentKind kind, float weight) {
 }
 
 CrowdCue CueFor(const Direction& d, const Moment& m) {
-    if (m.Kind == MomentKind::Trick && std::ranges::count(kBalanceTricks, m.Trick)) return {m.Time, std::max(m.Duration, 1.f), kCrowdHush};
+    if (m.Kind == MomentKind::Trick && std::ranges::count(kBalanceTricks, m.Trick))
+        return {m.Time, std::max(m.Duration, 1.f), kCrowdHush};
     const float top = std::ranges::max(d.picked, {}, &Moment::Score).Score;
     float level = &m == d.climax ? 1 : CrowdMomentLevel(m.Kind, top > 0 ? m.Score / top : 0);
     if (!m.IsJump()) return {m.Time, std::clamp(m.Duration, 0.5f, 2.f), level};
@@ -119,7 +121,8 @@ void AddCrowd(Direction& d) {
     float lastSwell = -engine::kInfinity;
     for (const Moment& m : d.picked) {
         const CrowdCue cue = cues.emplace_back(CueFor(d, m));
-        if (!m.IsHit() && cue.Level >= kCrowdSwellMin && cue.Time - lastSwell >= kCrowdSwellGap && cue.Time < d.end - kCrowdFinishLead)
+        if (!m.IsHit() && cue.Level >= kCrowdSwellMin && cue.Time - lastSwell >= kCrowdSwellGap &&
+            cue.Time < d.end - kCrowdFinishLead)
             sound(swells.Draw(random), lastSwell = cue.Time, kCrowdSwellVolume);
     }
 

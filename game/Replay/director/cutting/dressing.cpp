@@ -40,7 +40,7 @@ void AddEffect(Direction& d, Effect type, float from, float to, float intensity 
 }
 
 // The climax if it is of this sort, else the first of the best.
-const Moment* Best(const Direction& d, bool (Moment::*isOfSort)() const, float Moment::*measure) {
+const Moment* Best(const Direction& d, bool (Moment::*isOfSort)() const, float Moment::* measure) {
     if (d.climax && (d.climax->*isOfSort)()) return d.climax;
     const Moment* best = nullptr;
     for (const Moment& m : d.picked)
@@ -51,7 +51,8 @@ const Moment* Best(const Direction& d, bool (Moment::*isOfSort)() const, float M
 void AddTransition(ReplayEdit& edit, ReplayTransitionType type, float time, float duration) {
     constexpr float kMinTransitionGap = 1;
     const auto isClose = [&](const ReplayTransition& other) { return std::abs(other.Time - time) < kMinTransitionGap; };
-    if (std::ranges::none_of(edit.Transitions, isClose)) edit.Transitions.push_back({.Time = time, .Type = type, .Duration = duration, .Auto = true});
+    if (std::ranges::none_of(edit.Transitions, isClose))
+        edit.Transitions.push_back({.Time = time, .Type = type, .Duration = duration, .Auto = true});
 }
 
 }  // namespace
@@ -66,17 +67,18 @@ void AddRepeats(Direction& d) {
         if (endOf(m) - from < 2) continue;
         const bool twice = !d.set.racing && (m.Flips > 0 || m.Kind == MomentKind::Wreck || m.AirSize() == 3);
         for (int showing = 0; showing <= twice; showing++)
-            d.edit.Repeats.push_back({.From = from,
-                                      .To = endOf(m),
-                                      .At = at,
-                                      .Speed = kRepeatSpeed,
-                                      .SlowFrom = m.Time - kRepeatSlowLead,
-                                      .Shot = ReplayShot::Wide,
-                                      .Truck = m.Truck,
-                                      .In = HasOwnRepeat(d.edit) ? ReplayTransitionType::Cut : ReplayTransitionType::StingerLogo,
-                                      .Out = ReplayTransitionType::Cut,
-                                      .TransitionDuration = kStingerLength,
-                                      .Auto = true});
+            d.edit.Repeats.push_back(
+                {.From = from,
+                 .To = endOf(m),
+                 .At = at,
+                 .Speed = kRepeatSpeed,
+                 .SlowFrom = m.Time - kRepeatSlowLead,
+                 .Shot = ReplayShot::Wide,
+                 .Truck = m.Truck,
+                 .In = HasOwnRepeat(d.edit) ? ReplayTransitionType::Cut : ReplayTransitionType::StingerLogo,
+                 .Out = ReplayTransitionType::Cut,
+                 .TransitionDuration = kStingerLength,
+                 .Auto = true});
     }
 }
 
@@ -94,15 +96,16 @@ void AddEffects(Direction& d) {
     constexpr float kGlowIntensity = 0.35f, kSlowJumpHeight = 5, kFreezeLength = 0.8f;
     for (const Moment& m : d.picked)
         if (m.Kind == MomentKind::Speed)
-            AddEffect(d, d.Roll(m.Time * 2.7f) < 0.6f ? Effect::SpeedLines : Effect::RadialBlur, m.Time - 0.6f, m.Time + 0.8f,
-                      Length(d.set.footage.Velocity(m.Truck, m.Time)) / Footage::kMaxTruckSpeed);
+            AddEffect(d, d.Roll(m.Time * 2.7f) < 0.6f ? Effect::SpeedLines : Effect::RadialBlur, m.Time - 0.6f,
+                      m.Time + 0.8f, Length(d.set.footage.Velocity(m.Truck, m.Time)) / Footage::kMaxTruckSpeed);
     for (const ReplaySpeedRegion& region : d.edit.Speeds)
         if (region.Speed < 1) AddEffect(d, Effect::Letterbox, region.Start, region.End);
 
     const Moment *jump = Best(d, &Moment::IsJump, &Moment::Height), *hit = Best(d, &Moment::IsHit, &Moment::Score);
     if (jump && jump->Flips > 0) AddEffect(d, Effect::Glow, jump->Time, jump->End(), kGlowIntensity);
     if (hit && hit->Score >= kSlowImpactScore)
-        AddEffect(d, hit->Kind == MomentKind::Wreck ? Effect::Shatter : Effect::ScreenCrack, hit->Time, d.After(hit->Time, kFreezeLength));
+        AddEffect(d, hit->Kind == MomentKind::Wreck ? Effect::Shatter : Effect::ScreenCrack, hit->Time,
+                  d.After(hit->Time, kFreezeLength));
     if (jump && (jump->Height >= kSlowJumpHeight || jump->Flips > 0))
         AddEffect(d, Effect::Freeze, jump->ApexTime, d.After(jump->ApexTime, kFreezeLength));
 }
@@ -118,7 +121,8 @@ void HoldStartLine(Direction& d) {
 void AddTransitions(Direction& d) {
     constexpr float kCloseDip = 0.6f;
     AddTransition(d.edit, ReplayTransitionType::StingerLogo, d.start, kStingerLength);
-    if (d.edit.PlaybackTime(d.start, d.end) > 2) AddTransition(d.edit, ReplayTransitionType::DipBlack, d.Before(d.end, kCloseDip / 2), kCloseDip);
+    if (d.edit.PlaybackTime(d.start, d.end) > 2)
+        AddTransition(d.edit, ReplayTransitionType::DipBlack, d.Before(d.end, kCloseDip / 2), kCloseDip);
 }
 
 }  // namespace game::directing

@@ -109,7 +109,8 @@ private:
         const auto overlaps = [&](const Span& other) { return other.second > from && other.first < to; };
         if (to <= from || from < openingEnd_ || to > endingFrom_ || std::ranges::any_of(badges_, overlaps)) return;
         badges_.emplace_back(from, to);
-        edit_.Overlays.push_back(Showing(std::move(stat), NewOverlay(Kind::Stat, "stat_badge", from, to, kBadgePosition, 1)));
+        edit_.Overlays.push_back(
+            Showing(std::move(stat), NewOverlay(Kind::Stat, "stat_badge", from, to, kBadgePosition, 1)));
     }
 
     // It shares its corner with the badges, and gives way to them.
@@ -141,13 +142,15 @@ private:
     }
 
     bool AddInset(int truck, float from, float to) {
-        constexpr float kPipSettle = 1, kPipStep = 0.5f, kPipHold = 3.5f, kPipSpacing = 8, kPipRivalDistance = 30, kPipScale = 0.32f;
+        constexpr float kPipSettle = 1, kPipStep = 0.5f, kPipHold = 3.5f, kPipSpacing = 8, kPipRivalDistance = 30,
+                        kPipScale = 0.32f;
         const Footage& footage = d_.set.footage;
         for (float t = ShiftPlayback(edit_, from, kPipSettle, to); t < to; t += kPipStep) {
             const int rival = footage.Partner(truck, t);
             if (rival == truck || (lastInset_ && edit_.PlaybackTime(*lastInset_, t) < kPipSpacing)) continue;
             if (Distance(footage.Position(truck, t), footage.Position(rival, t)) > kPipRivalDistance) continue;
-            ReplayOverlay inset = NewOverlay(Kind::Camera, "chase", t, ShiftPlayback(edit_, t, kPipHold, to), kPipPosition, 1);
+            ReplayOverlay inset =
+                NewOverlay(Kind::Camera, "chase", t, ShiftPlayback(edit_, t, kPipHold, to), kPipPosition, 1);
             inset.Truck = rival, inset.Scale = kPipScale;
             edit_.Overlays.push_back(inset);
             lastInset_ = t;
@@ -166,7 +169,9 @@ private:
     std::vector<Span> badges_;
 };
 
-bool InBottomBand(const ReplayOverlay& overlay) { return overlay.Auto && (overlay.Stat == "Driver" || overlay.Template == "score"); }
+bool InBottomBand(const ReplayOverlay& overlay) {
+    return overlay.Auto && (overlay.Stat == "Driver" || overlay.Template == "score");
+}
 
 }  // namespace
 
@@ -204,7 +209,8 @@ void ShareBottomBand(ReplayEdit& edit) {
         if (earlier.End > band[i]->Start)
             earlier.End = edit.PlaybackTime(earlier.Start, band[i]->Start) < kMinGraphic ? earlier.Start : band[i]->Start;
     }
-    std::erase_if(edit.Overlays, [](const ReplayOverlay& overlay) { return InBottomBand(overlay) && overlay.End <= overlay.Start; });
+    std::erase_if(edit.Overlays,
+                  [](const ReplayOverlay& overlay) { return InBottomBand(overlay) && overlay.End <= overlay.Start; });
 }
 
 }  // namespace game::directing

@@ -14,7 +14,8 @@ namespace {
 using Region = ReplayCameraRegion;
 using Shot = ReplayShot;
 
-constexpr Shot kRecastShots[] = {Shot::Wide, Shot::Tracking, Shot::LowLead, Shot::Drone, Shot::Cable, Shot::Orbit, Shot::Chase};
+constexpr Shot kRecastShots[] = {Shot::Wide,  Shot::Tracking, Shot::LowLead, Shot::Drone,
+                                 Shot::Cable, Shot::Orbit,    Shot::Chase};
 constexpr float kBeatSnap = 0.35f, kBeatShotMin = 0.6f;
 
 // The shot that keeps the truck framed longest.
@@ -32,7 +33,8 @@ Region Recast(const FilmSet& set, const Region* previous, float start, float end
 }
 
 bool Featured(Shot shot) {
-    constexpr Shot kFeatured[] = {Shot::Air, Shot::Landing, Shot::Impact, Shot::Aftermath, Shot::FlyBy, Shot::TwoShot, Shot::Rival};
+    constexpr Shot kFeatured[] = {Shot::Air,   Shot::Landing, Shot::Impact, Shot::Aftermath,
+                                  Shot::FlyBy, Shot::TwoShot, Shot::Rival};
     return std::ranges::count(kFeatured, shot);
 }
 
@@ -61,7 +63,8 @@ void CutBeforeTrucksLeave(const FilmSet& set, std::vector<Region>& shots) {
                 continue;
             }
             if (std::exchange(tried, true)) break;
-            if (const Region other = Recast(set, previous(), shot.Start, shot.End, shot.Truck); FramedShare(set, other).share > seen.share) {
+            if (const Region other = Recast(set, previous(), shot.Start, shot.End, shot.Truck);
+                FramedShare(set, other).share > seen.share) {
                 shot = other;
             } else if (seen.back && *seen.back - shot.Start >= kBeatShotMin && shot.End - *seen.back >= 1) {
                 done.push_back(Recast(set, previous(), shot.Start, *seen.back, shot.Truck));
@@ -80,7 +83,8 @@ std::vector<Bar> MusicBars(const ReplayEdit& edit, float start, float end) {
         if (!song || song->BarFeatures.empty()) continue;
         std::vector<float> starts;
         float peak = 0;
-        for (int bar = 0; bar < song->Bars(); bar++) starts.push_back(song->BarStart(bar)), peak = std::max(peak, song->BarEnergy(bar));
+        for (int bar = 0; bar < song->Bars(); bar++)
+            starts.push_back(song->BarStart(bar)), peak = std::max(peak, song->BarEnergy(bar));
         for (const auto [bar, time] : ReplayMusicCatalog::WhenHeard(edit, clip, *song, starts))
             if (time >= start && time <= end) bars.push_back({time, peak > 0 ? song->BarEnergy(bar) / peak : 0});
     }
@@ -92,7 +96,8 @@ void SnapCutsToBeats(std::span<Region> shots, std::span<const float> beats, std:
     for (std::size_t i = 1; i < shots.size(); i++) {
         Region &before = shots[i - 1], &after = shots[i];
         if (std::abs(before.End - after.Start) > 0.01f) continue;
-        auto cut = Featured(after.Shot) ? NearestBeat(bars | std::views::transform(&Bar::Time), before, after) : std::nullopt;
+        auto cut =
+            Featured(after.Shot) ? NearestBeat(bars | std::views::transform(&Bar::Time), before, after) : std::nullopt;
         if (!cut) cut = NearestBeat(beats, before, after);
         if (cut) before.End = after.Start = *cut;
     }

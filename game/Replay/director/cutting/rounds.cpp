@@ -8,7 +8,9 @@ namespace {
 
 constexpr float kRoundDip = 0.8f, kRoundCardDelay = 0.3f, kRoundCardHold = 3;
 
-int ShowNumber(const ReplayRound& round, int truck) { return truck >= 0 && truck < std::ssize(round.Trucks) ? round.Trucks[truck] : truck; }
+int ShowNumber(const ReplayRound& round, int truck) {
+    return truck >= 0 && truck < std::ssize(round.Trucks) ? round.Trucks[truck] : truck;
+}
 
 // From the round's times and truck numbers to the show's, for any item of an edit.
 template <class Item> void MoveInto(std::vector<Item>& show, std::vector<Item>& part, const ReplayRound& round) {
@@ -41,9 +43,13 @@ ReplayEdit RoundEdit(ReplayEdit show, float offset) {
 
 void Splice(ReplayEdit& show, ReplayEdit part, const ReplayRound& round, bool first, bool last, std::string_view eventName) {
     std::erase_if(part.Transitions, [&](const ReplayTransition& transition) {
-        return transition.Type == ReplayTransitionType::StingerLogo ? !first : transition.Type == ReplayTransitionType::DipBlack && !last;
+        return transition.Type == ReplayTransitionType::StingerLogo
+                   ? !first
+                   : transition.Type == ReplayTransitionType::DipBlack && !last;
     });
-    std::erase_if(part.Overlays, [&](const ReplayOverlay& overlay) { return overlay.Stat == "Open" ? !first : IsEndGraphic(overlay) && !last; });
+    std::erase_if(part.Overlays, [&](const ReplayOverlay& overlay) {
+        return overlay.Stat == "Open" ? !first : IsEndGraphic(overlay) && !last;
+    });
     for (ReplayOverlay& overlay : part.Overlays)
         if (overlay.Stat == "Open") overlay.Text = eventName;
     ForEachList(show, part, [&](auto& all, auto& own) { MoveInto(all, own, round); });
@@ -68,7 +74,8 @@ void AddRoundBreak(ReplayEdit& show, const ReplayRound& round, int index, float 
 
 std::string RoundTitle(const ReplayMeta& meta, int fallback) {
     if (!meta.RoundName.empty()) return meta.RoundName;
-    return Language::GetTranslation(LanguageKey("replay_round_n", "ROUND {0}").With(meta.Round >= 1 ? meta.Round : fallback));
+    return Language::GetTranslation(
+        LanguageKey("replay_round_n", "ROUND {0}").With(meta.Round >= 1 ? meta.Round : fallback));
 }
 
 }  // namespace game::directing

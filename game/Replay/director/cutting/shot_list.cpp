@@ -45,7 +45,9 @@ private:
     void Show(const Moment& m) {
         Fill(m.Time - m.Lead());
         const auto add = [&](Shot shot, float to) { AddShot(shot, to, m.Truck, m); };
-        const auto leadUp = [&](Shot shot) { m.Time - Cursor() >= kShotMin || shots_.empty() ? add(shot, m.Time) : Extend(m.Time); };
+        const auto leadUp = [&](Shot shot) {
+            m.Time - Cursor() >= kShotMin || shots_.empty() ? add(shot, m.Time) : Extend(m.Time);
+        };
         switch (m.Kind) {
             case MomentKind::Jump:
                 if (m.Duration >= kLandingCutAir) add(Shot::Air, m.Time + kLandingCutAt * m.Duration);
@@ -85,7 +87,8 @@ private:
 
     void AddShot(Shot shot, float to, int truck, const Moment& moment = {}) {
         if (Cursor() >= to) return;
-        if (Previous() && Previous()->Shot == shot) shot = shot == Shot::Rival ? Shot::TwoShot : shot == Shot::Landing ? Shot::Impact : Shot::Wide;
+        if (Previous() && Previous()->Shot == shot)
+            shot = shot == Shot::Rival ? Shot::TwoShot : shot == Shot::Landing ? Shot::Impact : Shot::Wide;
         const ShotWish wish{shot, Cursor(), to, truck, moment};
         Add(BestPlacement(set_, Previous(), wish), wish);
     }
@@ -138,7 +141,8 @@ private:
     }
 
     bool UsedRecently(Shot shot) const {
-        return shot != Shot::Wide && std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::Shot);
+        return shot != Shot::Wide &&
+               std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::Shot);
     }
 
     // After two shots of one truck, another to which something happens; now and then the nearest rival.
@@ -149,9 +153,11 @@ private:
         const Moment* best = nullptr;
         if (shots_.size() >= 2 && shots_.end()[-2].Truck == last)
             for (const Moment& m : d_.found)
-                if (m.Truck != last && to > m.Time - m.Lead() && from < m.Tail() && m.Score > (best ? best->Score : 0)) best = &m;
+                if (m.Truck != last && to > m.Time - m.Lead() && from < m.Tail() && m.Score > (best ? best->Score : 0))
+                    best = &m;
         if (best) return best->Truck;
-        return last == focus_ && d_.Roll(from * 1.7f) < kRivalFillerShare ? set_.footage.Partner(focus_, (from + to) / 2) : focus_;
+        return last == focus_ && d_.Roll(from * 1.7f) < kRivalFillerShare ? set_.footage.Partner(focus_, (from + to) / 2)
+                                                                          : focus_;
     }
 
     void AddBattle(const Moment& battle) {
@@ -166,7 +172,8 @@ private:
     void AddCrowdShot() {
         std::vector<Vec3> places;
         for (const Station& station : set_.arena.stations)
-            if (station.Kind == StationKind::LongLens && Dot(station.Position - set_.arena.bounds.centre, set_.arena.standSide) > 0.01f)
+            if (station.Kind == StationKind::LongLens &&
+                Dot(station.Position - set_.arena.bounds.centre, set_.arena.standSide) > 0.01f)
                 places.push_back(station.Position);
         if (places.empty()) return;
         Region crowd = NewShot(Shot::Crowd, Cursor(), d_.end, focus_);

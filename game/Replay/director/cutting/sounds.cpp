@@ -34,8 +34,11 @@ std::string_view SoundTag(const Moment& m) {
 std::vector<Cue> Cues(const Direction& d) {
     std::vector<Cue> cues;
     const auto add = [&](Cue cue) {
-        const auto isCloseAnchor = [&](const Cue& other) { return other.isAnchor && std::abs(other.time - cue.time) < kSoundGap; };
-        if (!cue.tag.empty() && cue.time >= d.start && cue.time < d.end - kFinishSoundLead && std::ranges::none_of(cues, isCloseAnchor))
+        const auto isCloseAnchor = [&](const Cue& other) {
+            return other.isAnchor && std::abs(other.time - cue.time) < kSoundGap;
+        };
+        if (!cue.tag.empty() && cue.time >= d.start && cue.time < d.end - kFinishSoundLead &&
+            std::ranges::none_of(cues, isCloseAnchor))
             cues.push_back(cue);
     };
     const auto [runStart, horn] = d.ClockMarks();

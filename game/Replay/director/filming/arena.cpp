@@ -20,7 +20,9 @@ constexpr float kStationClearStep = 3;
 constexpr int kStationClearTries = 6;
 constexpr float kRampCluster = 12, kRampAhead = 4, kRampBeyond = 12, kRampOffset = 6;
 
-constexpr float StationReach(StationKind kind) { return kind == StationKind::Ramp ? 30 : kind == StationKind::LongLens ? 90 : 180; }
+constexpr float StationReach(StationKind kind) {
+    return kind == StationKind::Ramp ? 30 : kind == StationKind::LongLens ? 90 : 180;
+}
 
 Bounds MeasureArena(const Footage& footage, Vec3 otherwiseAround) {
     std::vector<Vec3> places;
@@ -127,7 +129,8 @@ void Arena::PlaceRamps(const Footage& footage, std::span<const Moment> moments) 
 }
 
 void Arena::AddRamp(Vec3 place) {
-    if (std::ranges::any_of(ramps, [&](const Station& ramp) { return Distance(ramp.Position, place) < kRampCluster; })) return;
+    if (std::ranges::any_of(ramps, [&](const Station& ramp) { return Distance(ramp.Position, place) < kRampCluster; }))
+        return;
     place.y = GroundBelow(place) + kRampHeight;
     if (!Blocked(place)) ramps.push_back({StationKind::Ramp, place});
 }

@@ -11,7 +11,8 @@ namespace {
 constexpr float kKeyCutGap = 0.25f;
 
 Vec3 CatmullRom(Vec3 p0, Vec3 p1, Vec3 p2, Vec3 p3, float e) {
-    return 0.5f * (2 * p1 + (p2 - p0) * e + (2 * p0 - 5 * p1 + 4 * p2 - p3) * (e * e) + (3 * p1 - p0 - 3 * p2 + p3) * Cube(e));
+    return 0.5f *
+           (2 * p1 + (p2 - p0) * e + (2 * p0 - 5 * p1 + 4 * p2 - p3) * (e * e) + (3 * p1 - p0 - 3 * p2 + p3) * Cube(e));
 }
 
 void FovPunch(View& view, float elapsed, float intensity) {
@@ -23,7 +24,8 @@ void FovPunch(View& view, float elapsed, float intensity) {
 // The subject keeps its size while the world behind it falls away.
 void DollyZoom(View& view, Vec3 focus, float elapsed, float remaining, float intensity) {
     constexpr float kWiden = 0.6f, kRelease = 0.3f;
-    const float in = SmoothStep(elapsed / std::max(elapsed + remaining - kRelease, 0.01f)), out = Clamp01(remaining / kRelease);
+    const float in = SmoothStep(elapsed / std::max(elapsed + remaining - kRelease, 0.01f)),
+                out = Clamp01(remaining / kRelease);
     const float wider = std::clamp(view.fov * (1 + std::min(in, out) * intensity * kWiden), 1.f, kMaxLensFov);
     view.position = focus + (view.position - focus) * (HalfTan(view.fov) / HalfTan(wider));
     view.fov = wider;
@@ -42,10 +44,13 @@ std::optional<View> Keyframed(const Footage& footage, std::span<const ReplayCame
     int i = 0;
     while (i < last && keys[i + 1].Time <= t) i++;
     const int next = std::min(i + 1, last);
-    const auto glides = [&](int from) { return from >= 0 && from < last && keys[from + 1].Time - keys[from].Time >= kKeyCutGap; };
+    const auto glides = [&](int from) {
+        return from >= 0 && from < last && keys[from + 1].Time - keys[from].Time >= kKeyCutGap;
+    };
     const ReplayCameraKey &a = keys[i], &b = keys[next];
     const float e = glides(i) ? SmoothStep((t - a.Time) / (b.Time - a.Time)) : 0;
-    const Vec3 place = CatmullRom(keys[i - glides(i - 1)].Position, a.Position, b.Position, keys[next + glides(next)].Position, e);
+    const Vec3 place =
+        CatmullRom(keys[i - glides(i - 1)].Position, a.Position, b.Position, keys[next + glides(next)].Position, e);
     const auto turnOf = [&](const ReplayCameraKey& key) {
         return key.LookAtTruck < 0 ? key.Rotation : Quat::Look(footage.SmoothedFocus(key.LookAtTruck, t) - place);
     };

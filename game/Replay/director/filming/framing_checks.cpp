@@ -38,7 +38,8 @@ TruckFraming MeasureFraming(const FilmSet& set, int truck, float t, const View& 
     TruckFraming framing{.Pitch = AimAngles(view.rotation * Vec3::Forward()).y};
     const auto pose = set.footage.TruckPose(t, truck);
     if (!pose) return framing;
-    const auto onScreen = [&, toCamera = Inverse(view.rotation), half = HalfTan(view.fov)](Vec3 local) -> std::optional<Vec2> {
+    const auto onScreen = [&, toCamera = Inverse(view.rotation),
+                           half = HalfTan(view.fov)](Vec3 local) -> std::optional<Vec2> {
         const Vec3 seen = toCamera * (*pose * local - view.position);
         if (seen.z <= set.lens.near) return {};
         return (Vec2{seen.x / set.lens.aspect, seen.y} / (half * seen.z) + Vec2::One()) / 2;
@@ -86,7 +87,8 @@ Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
 
 float ShotScore(const FilmSet& set, const ReplayCameraRegion& region, const ReplayCameraRegion* previous) {
     for (int i = 0; i < 6; i++)
-        if (AimAngles(LineOfSight(set, Lerp(region.Start, region.End, (i + 0.5f) / 6), region)).y > kMaxShotPitch) return -kInfinity;
+        if (AimAngles(LineOfSight(set, Lerp(region.Start, region.End, (i + 0.5f) / 6), region)).y > kMaxShotPitch)
+            return -kInfinity;
     if (previous && Angle(LineOfSight(set, previous->End, *previous), LineOfSight(set, region.Start, region)) < kMinCutAngle)
         return -kInfinity;
     const float share = FramedShare(set, region).share;

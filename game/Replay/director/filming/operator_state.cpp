@@ -24,8 +24,10 @@ float CrashZoom(const FilmSet& set, float t, const ReplayCameraRegion* region) {
     constexpr float kWiden = 1.35f, kAttack = 0.5f, kRelease = 1.2f;
     if (!region || (region->Shot != ReplayShot::Air && region->Shot != ReplayShot::Wide)) return 1;
     for (const Moment& flight : set.flights)
-        if (flight.Truck == region->Truck && region->Start <= flight.Time && flight.Time <= t && t <= flight.End() + kRelease)
-            return Lerp(1, kWiden, SmoothStep((t - flight.Time) / kAttack) * (1 - SmoothStep((t - flight.End()) / kRelease)));
+        if (flight.Truck == region->Truck && region->Start <= flight.Time && flight.Time <= t &&
+            t <= flight.End() + kRelease)
+            return Lerp(1, kWiden,
+                        SmoothStep((t - flight.Time) / kAttack) * (1 - SmoothStep((t - flight.End()) / kRelease)));
     return 1;
 }
 
@@ -40,7 +42,8 @@ float TruckFov(const FilmSet& set, float t, int truck, const View& view) {
         top = std::max(top, seen.y / seen.z), bottom = std::min(bottom, seen.y / seen.z);
         side = std::max(side, std::abs(seen.x / seen.z));
     }
-    const float needs = std::max({std::max(top, -bottom) / kFitMargin, side / (set.lens.aspect * kFitMargin), (top - bottom) / 2 / kFitTruckShare});
+    const float needs = std::max(
+        {std::max(top, -bottom) / kFitMargin, side / (set.lens.aspect * kFitMargin), (top - bottom) / 2 / kFitTruckShare});
     return std::min(FovOf(needs), kMaxLensFov);
 }
 
@@ -60,7 +63,8 @@ Vec2 AimAngles(Vec3 way) {
 View OperatorState::Operate(const FilmSet& set, float t, const Assignment& job) {
     if (!shot_ || t < time_ || t - time_ > kMaxOperatorStep) {
         Cut();
-        for (float before = std::max(t - kOperatorWarmup, 0.f); before < t; before += kOperatorStep) OperatorStepTo(set, before, job);
+        for (float before = std::max(t - kOperatorWarmup, 0.f); before < t; before += kOperatorStep)
+            OperatorStepTo(set, before, job);
     }
     View view = OperatorStepTo(set, t, job);
     const float x = hands_.ShakeRate * t;
@@ -96,7 +100,8 @@ View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment
 }
 
 void OperatorState::Follow(const Framing& framing, Vec3 rigLead, Vec3 aim, float seconds) {
-    rig_ = hands_.RigLag > 0 ? SmoothDamp(rig_, framing.Rig + rigLead * hands_.RigLag, rigVelocity_, hands_.RigLag, seconds) : framing.Rig;
+    rig_ = hands_.RigLag > 0 ? SmoothDamp(rig_, framing.Rig + rigLead * hands_.RigLag, rigVelocity_, hands_.RigLag, seconds)
+                             : framing.Rig;
     const auto [yaw, pitch] = AimAngles(aim - rig_);
     yaw_ = SmoothDamp(yaw_, yaw_ + DeltaAngle(yaw_, yaw), yawVelocity_, hands_.AimLag, seconds);
     pitch_ = SmoothDamp(pitch_, pitch_ + DeltaAngle(pitch_, pitch), pitchVelocity_, hands_.AimLag, seconds);
@@ -140,8 +145,8 @@ void OperatorState::HoldInFrame(const Lens& lens, Vec3 subject) {
 void OperatorState::KeepInSight(const FilmSet& set, float t, Vec3 focus, View& view) {
     constexpr float kSightReleaseSeconds = 0.25f, kCutDistance = 3;
     const float seconds = t - std::exchange(sightTime_, t);
-    const bool goesOn = Distance(view.position, std::exchange(lastDesired_, view.position)) <= kCutDistance && seconds >= 0 &&
-                        seconds <= kMaxOperatorStep;
+    const bool goesOn = Distance(view.position, std::exchange(lastDesired_, view.position)) <= kCutDistance &&
+                        seconds >= 0 && seconds <= kMaxOperatorStep;
     const Vec3 way = view.position - focus;
     if (Length(way) < 0.01f) return;
     const auto room = RoomFor(focus, way);

@@ -74,7 +74,8 @@ void KeepBetter(std::optional<Placement>& best, const Region& region, float scor
 
 Region ShotWish::AsChase() const { return NewShot(ReplayShot::Chase, start, end, truck); }
 
-std::optional<Placement> StationPlacement(const FilmSet& set, const Region* previous, const ShotWish& wish, std::optional<StationKind> only) {
+std::optional<Placement> StationPlacement(const FilmSet& set, const Region* previous, const ShotWish& wish,
+                                          std::optional<StationKind> only) {
     const float middle = (wish.start + wish.end) / 2;
     const Vec3 place = set.footage.Position(wish.truck, middle), heading = set.footage.Heading(wish.truck, middle);
     const Vec3 right = RightOf(set.footage.Heading(wish.truck, wish.start));
@@ -115,9 +116,12 @@ std::optional<Placement> BestPlacement(const FilmSet& set, const Region* previou
 }
 
 const Region& RepeatAngles::RepeatAngle(const FilmSet& set, const ReplayEdit& edit, int number, const Region& wanted) {
-    const auto sameStretch = [&](const Region& other) { return Near(other.Start, wanted.Start) && Near(other.End, wanted.End); };
+    const auto sameStretch = [&](const Region& other) {
+        return Near(other.Start, wanted.Start) && Near(other.End, wanted.End);
+    };
     for (const auto& [whose, angle] : chosen_)
-        if (whose == number && sameStretch(angle) && angle.Truck == wanted.Truck && (angle.Shot == wanted.Shot || angle.Shot == ReplayShot::Chase))
+        if (whose == number && sameStretch(angle) && angle.Truck == wanted.Truck &&
+            (angle.Shot == wanted.Shot || angle.Shot == ReplayShot::Chase))
             return angle;
     std::erase_if(chosen_, [&](const auto& entry) { return entry.first == number; });
 

@@ -29,7 +29,8 @@ constexpr float kOnboardPitch = 6, kOnboardFov = 75;
 // The lens through which so many metres at the subject fill the picture's height.
 float FramedFov(Vec3 rig, Vec3 subject, float height) { return FovOf(height / 2 / std::max(Distance(rig, subject), 0.1f)); }
 
-float ShotFov(const FilmSet& set, Vec3 rig, Vec3 subject, float height, float least = kMinShotFov, float most = kMaxShotFov) {
+float ShotFov(const FilmSet& set, Vec3 rig, Vec3 subject, float height, float least = kMinShotFov,
+              float most = kMaxShotFov) {
     return set.lens.LensFov(std::max(least, std::min(FramedFov(rig, subject, height), most)));
 }
 
@@ -41,7 +42,9 @@ float PairFov(const FilmSet& set, Vec3 rig, Vec3 a, Vec3 b, float padding) {
     return std::clamp(FovOf(HalfTan(2 * half) / std::min(set.lens.aspect, 1.f)), kMinShotFov, kMaxLensFov);
 }
 
-float Progress(const Region& region, float t) { return Clamp01((t - region.Start) / std::max(region.End - region.Start, 0.01f)); }
+float Progress(const Region& region, float t) {
+    return Clamp01((t - region.Start) / std::max(region.End - region.Start, 0.01f));
+}
 
 // ---- Cameras that stand
 
@@ -62,8 +65,13 @@ Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
     const Arena& arena = set.arena;
     const float far = std::abs(Dot(arena.bounds.half, arena.standSide)) + kStandsBehind;
     const float pan = region.Side * (Progress(region, t) - 0.5f) * kCrowdPan;
-    const Vec3 aim = arena.bounds.centre - arena.standSide * far + RightOf(arena.standSide) * pan + kUp * (1.5f * kStandHeight);
-    return {.Rig = region.Anchor, .Aim = aim, .Free = true, .Fov = ShotFov(set, region.Anchor, aim, region.Frame), .Operator = kTripod};
+    const Vec3 aim =
+        arena.bounds.centre - arena.standSide * far + RightOf(arena.standSide) * pan + kUp * (1.5f * kStandHeight);
+    return {.Rig = region.Anchor,
+            .Aim = aim,
+            .Free = true,
+            .Fov = ShotFov(set, region.Anchor, aim, region.Frame),
+            .Operator = kTripod};
 }
 
 int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
@@ -151,7 +159,11 @@ Framing CableCamShot(const FilmSet& set, float t, const Region& region) {
 Framing OnboardShot(const FilmSet& set, float t, const Region& region) {
     const Pose truck = set.footage.TruckPose(t, region.Truck).value_or(Pose{});
     const Vec3 ahead = Quat::Euler({kOnboardPitch, 0, 0}) * Vec3::Forward() * 20;
-    return {.Rig = truck * kOnboardMount, .Aim = truck * (kOnboardMount + ahead), .Free = true, .Fov = kOnboardFov, .Operator = kMounted};
+    return {.Rig = truck * kOnboardMount,
+            .Aim = truck * (kOnboardMount + ahead),
+            .Free = true,
+            .Fov = kOnboardFov,
+            .Operator = kMounted};
 }
 
 // A crane: up from a tight frame, until most of the arena is in it.
@@ -173,7 +185,9 @@ Framing TrackingShot(const FilmSet& set, float t, const Region& region) {
 
 // ---- Two trucks
 
-int OtherIn(const FilmSet& set, const Region& region) { return set.footage.Partner(region.Truck, (region.Start + region.End) / 2); }
+int OtherIn(const FilmSet& set, const Region& region) {
+    return set.footage.Partner(region.Truck, (region.Start + region.End) / 2);
+}
 
 Framing TwoShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kDistance = 9, kSpread = 0.8f, kBack = 3, kHeight = 3, kPadding = 7;
@@ -183,7 +197,8 @@ Framing TwoShot(const FilmSet& set, float t, const Region& region) {
     const Vec3 own = footage.Heading(truck, t), both = own + footage.Heading(other, t);
     const Vec3 heading = Dot(both, both) > 1e-4f ? Normalise(both) : own;
     const Vec3 rig = (footage.SmoothedFocus(truck, t) + footage.SmoothedFocus(other, t)) / 2 +
-                     RightOf(heading) * (region.Side * (Distance(a, b) * kSpread + kDistance)) - heading * kBack + kUp * kHeight;
+                     RightOf(heading) * (region.Side * (Distance(a, b) * kSpread + kDistance)) - heading * kBack +
+                     kUp * kHeight;
     return {.Rig = rig, .Aim = middle, .Subject = middle, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
 }
 
@@ -193,8 +208,10 @@ Framing RivalShot(const FilmSet& set, float t, const Region& region) {
     const Vec3 a = set.footage.Focus(region.Truck, t), b = set.footage.Focus(OtherIn(set, region), t);
     const Vec3 apart = RemoveY(b - a);
     const Vec3 way = Dot(apart, apart) > 0.01f ? Normalise(apart) : set.footage.Heading(region.Truck, t);
-    const Vec3 rig = set.footage.SmoothedFocus(region.Truck, t) - way * kBack + RightOf(way) * (region.Side * kShoulder) + kUp * kHeight;
-    return {.Rig = rig, .Aim = Lerp(a, b, kAim), .Subject = b, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
+    const Vec3 rig =
+        set.footage.SmoothedFocus(region.Truck, t) - way * kBack + RightOf(way) * (region.Side * kShoulder) + kUp * kHeight;
+    return {
+        .Rig = rig, .Aim = Lerp(a, b, kAim), .Subject = b, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
 }
 
 Framing Build(const FilmSet& set, float t, const Region& region) {
@@ -255,7 +272,8 @@ std::optional<View> InsetPose(const FilmSet& set, float t, int truck, std::strin
     const Vec3 subject = footage.Focus(truck, t), heading = footage.Heading(truck, t);
     const auto from = [&](Vec3 place, float fov) { return View{place, Quat::Look(subject - place), fov}; };
     if (view == "onboard") {
-        const float rattle = Length(footage.Velocity(truck, t)) * kOnboardShake / Footage::kMaxTruckSpeed, x = kOnboardShakeRate * t;
+        const float rattle = Length(footage.Velocity(truck, t)) * kOnboardShake / Footage::kMaxTruckSpeed,
+                    x = kOnboardShakeRate * t;
         const Quat look = Quat::Euler({kOnboardPitch + rattle * Shake(x, 3.3f), rattle * Shake(x, 9.1f), 0});
         return View{*pose * kOnboardMount, pose->rotation * look, kOnboardFov};
     }

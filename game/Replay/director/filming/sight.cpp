@@ -22,7 +22,9 @@ bool Blocked(Vec3 place) {
 }
 
 std::optional<float> Clearance(Vec3 place, float reach) {
-    return Physics::Raycast({place + kUp, -kUp}, reach, Blockers()).transform([](const auto& hit) { return hit.distance - 1; });
+    return Physics::Raycast({place + kUp, -kUp}, reach, Blockers()).transform([](const auto& hit) {
+        return hit.distance - 1;
+    });
 }
 
 float GroundBelow(Vec3 place) { return place.y - Clearance(place, 200).value_or(0); }

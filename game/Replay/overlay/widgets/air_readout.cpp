@@ -12,7 +12,8 @@ constexpr float kAirHold = 1.5f, kProbeReach = 300;
 constexpr int kProbesAJump = 24;
 
 std::optional<float> Clearance(const Footage& footage, int truck, float t) {
-    return footage.TruckPose(t, truck).and_then([](const auto& pose) { return directing::Clearance(pose.position, kProbeReach); });
+    return footage.TruckPose(t, truck).and_then(
+        [](const auto& pose) { return directing::Clearance(pose.position, kProbeReach); });
 }
 
 }  // namespace
@@ -24,7 +25,9 @@ float AirReadout::Jump::PeakAt(int sample) const {
 
 std::optional<AirReadout::Jump> AirReadout::Measure(const Footage& footage, int truck, int takeOff) {
     const ReplayTruck& samples = footage.Recording().Trucks[truck];
-    const auto clearanceAt = [&](int sample) { return Clearance(footage, truck, footage.TimeOfTick(samples.FirstTick + sample)); };
+    const auto clearanceAt = [&](int sample) {
+        return Clearance(footage, truck, footage.TimeOfTick(samples.FirstTick + sample));
+    };
     const auto rideHeight = clearanceAt(takeOff);
     if (!rideHeight) return {};
     int end = takeOff + 1;
@@ -39,7 +42,9 @@ std::optional<AirReadout::Jump> AirReadout::Measure(const Footage& footage, int 
 std::optional<AirReadout::Heights> AirReadout::At(const Footage& footage, int truck, float t) {
     int now = 0;
     float fraction = 0;
-    if (!footage.Recording().HasTruck(truck) || !footage.Recording().Trucks[truck].Index(footage.Recording(), t, now, fraction)) return {};
+    if (!footage.Recording().HasTruck(truck) ||
+        !footage.Recording().Trucks[truck].Index(footage.Recording(), t, now, fraction))
+        return {};
     const ReplayTruck& samples = footage.Recording().Trucks[truck];
     int lastInAir = now;
     for (; !Airborne(samples, lastInAir); lastInAir--)

@@ -11,7 +11,8 @@ namespace game::overlays {
 namespace {
 
 constexpr int kMaxBoardRows = 10;
-constexpr float kRowStagger = 0.09f, kRowInDuration = 0.35f, kRowsAfterWipe = 0.6f, kRowsAfterPop = 0.15f, kCountDuration = 0.8f;
+constexpr float kRowStagger = 0.09f, kRowInDuration = 0.35f, kRowsAfterWipe = 0.6f, kRowsAfterPop = 0.15f,
+                kCountDuration = 0.8f;
 constexpr float kReorderDuration = 0.45f, kSpotlightDuration = 1.2f, kSpotlightScale = 0.05f;
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
@@ -23,7 +24,8 @@ struct Row {
 
 class Rows {
 public:
-    Rows(Element& list, const ReplayOverlay& o) : list_(list), from_(o.In == ReplayOverlayAnim::Wipe ? kRowsAfterWipe : kRowsAfterPop) {}
+    Rows(Element& list, const ReplayOverlay& o)
+        : list_(list), from_(o.In == ReplayOverlayAnim::Wipe ? kRowsAfterWipe : kRowsAfterPop) {}
 
     std::vector<Row> all;
 
@@ -40,7 +42,7 @@ public:
 
     void Animate(float age, int lit, float litSince) {
         static const doc::Word kLit = "is-lit";
-        for (int i = 0; Row& row : all) {
+        for (int i = 0; Row & row : all) {
             const float in = Clamp01((age - Due(i)) / kRowInDuration), glow = litSince / kSpotlightDuration;
             const bool isLit = i++ == lit && glow >= 0 && glow < 1;
             row.root.Inline().Opacity(Clamp01(2 * in)), row.root.Class(kLit, isLit);
@@ -61,12 +63,14 @@ void BuildStandings(const ReplayMeta& meta, Entry& entry, Rows rows) {
     int lead = 0;
     for (const auto& [place, standing] : BoardPlaces(meta.Standings, kMaxBoardRows)) {
         if (standing.IsPlayer) lead = int(points.size());
-        rows.Add(standing.Name, SameName(standing.Truck, standing.Name) ? "" : standing.Truck, standing.IsPlayer).rank.Set(std::to_string(place));
+        rows.Add(standing.Name, SameName(standing.Truck, standing.Name) ? "" : standing.Truck, standing.IsPlayer)
+            .rank.Set(std::to_string(place));
         points.push_back(standing.Points);
     }
     entry.Live = [rows, points, lead](float, float age) mutable {
         for (int i = 0; i < std::ssize(points); i++)
-            if (const int value = RoundToInt(double(rows.Counted(i, age)) * points[i]); rows.all[i].shown.Changed({value, 0, false}))
+            if (const int value = RoundToInt(double(rows.Counted(i, age)) * points[i]);
+                rows.all[i].shown.Changed({value, 0, false}))
                 rows.all[i].value.Set(Grouped(value));
         rows.Animate(age, lead, age - rows.Landed());
         return true;
@@ -76,7 +80,8 @@ void BuildStandings(const ReplayMeta& meta, Entry& entry, Rows rows) {
 // Race places or scores. The rows stay in the order of the trucks, and are only moved to their places.
 class LiveBoard {
 public:
-    LiveBoard(const Broadcast& show, Entry& entry, Rows rows, bool race, float when) : show_(show), recording_(show.Recording()), rows_(std::move(rows)), race_(race) {
+    LiveBoard(const Broadcast& show, Entry& entry, Rows rows, bool race, float when)
+        : show_(show), recording_(show.Recording()), rows_(std::move(rows)), race_(race) {
         for (int truck = 0; truck < show.footage.TruckCount(); truck++)
             if (recording_.InRound(truck, when)) trucks_.push_back(truck);
         const bool duel = race && trucks_.size() == 2;
@@ -100,8 +105,10 @@ public:
             const bool finished = race_ && finish > 0 && sinceFinish >= -0.001f;
             if (finished && rank == 0) lit = i, litSince = std::min(litSince, sinceFinish);
             // The clock may stop at the line.
-            const float counted = std::min(rows_.Counted(i, age), finished && sinceFinish > 0.001f ? CountProgress(sinceFinish) : 1);
-            Write(rows_.all[i], rank, RoundToInt(counted * (race_ ? finished * finish * 100. : recording_.ScoreAt(truck, t))), finished);
+            const float counted =
+                std::min(rows_.Counted(i, age), finished && sinceFinish > 0.001f ? CountProgress(sinceFinish) : 1);
+            Write(rows_.all[i], rank,
+                  RoundToInt(counted * (race_ ? finished * finish * 100. : recording_.ScoreAt(truck, t))), finished);
         }
         rows_.Animate(age, lit, litSince);
         if (shield_) Bob(*shield_, age);
@@ -112,7 +119,8 @@ private:
     // In a show, that of the round.
     float FinishTimeOf(int truck, float t) const {
         const ReplayRound* round = recording_.RoundAt(t);
-        return round ? round->Source->FinishTimeOf(int(std::ranges::find(round->Trucks, truck) - round->Trucks.begin())) : recording_.FinishTimeOf(truck);
+        return round ? round->Source->FinishTimeOf(int(std::ranges::find(round->Trucks, truck) - round->Trucks.begin()))
+                     : recording_.FinishTimeOf(truck);
     }
 
     // 0 leads. Trucks without a place come last.
@@ -127,7 +135,8 @@ private:
     float GlidingRank(int truck, float t) const {
         const int now = Rank(truck, t);
         for (int k = 1; k <= 6 && t >= k * kReorderDuration / 6; k++)
-            if (const int earlier = Rank(truck, t - k * kReorderDuration / 6); earlier != now) return Lerp(float(earlier), float(now), OutCubic((k - 0.5f) / 6));
+            if (const int earlier = Rank(truck, t - k * kReorderDuration / 6); earlier != now)
+                return Lerp(float(earlier), float(now), OutCubic((k - 0.5f) / 6));
         return float(now);
     }
 
@@ -155,7 +164,8 @@ private:
 
 std::string SubtitleOf(std::string_view type) {
     if (type == "Standings") return Loc("replay_overlay_points_standings", "POINTS STANDINGS");
-    return type == "Race" ? Loc("replay_overlay_live_positions", "LIVE POSITIONS") : Loc("replay_overlay_live_scores", "LIVE SCORES");
+    return type == "Race" ? Loc("replay_overlay_live_positions", "LIVE POSITIONS")
+                          : Loc("replay_overlay_live_scores", "LIVE SCORES");
 }
 
 }  // namespace

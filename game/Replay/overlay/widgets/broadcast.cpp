@@ -8,7 +8,8 @@
 
 namespace game::overlays {
 
-Broadcast::Broadcast(ReplayPlayer& player, ReplayCamera& camera) : footage(player.Recording()), kept_(player.SharedRecording()), camera_(&camera) {}
+Broadcast::Broadcast(ReplayPlayer& player, ReplayCamera& camera)
+    : footage(player.Recording()), kept_(player.SharedRecording()), camera_(&camera) {}
 
 ReplayCamera* Broadcast::Camera() const { return camera_.Get(); }
 
@@ -22,9 +23,13 @@ int Broadcast::TrucksAt(float t) const {
     return round ? int(round->Trucks.size()) : footage.TruckCount();
 }
 
-int Broadcast::OnCameraTruck() const { return camera_ && Recording().HasTruck(camera_->OnCameraTruck()) ? camera_->OnCameraTruck() : PlayerTruck(); }
+int Broadcast::OnCameraTruck() const {
+    return camera_ && Recording().HasTruck(camera_->OnCameraTruck()) ? camera_->OnCameraTruck() : PlayerTruck();
+}
 
-std::string Broadcast::TruckName(int truck) const { return Recording().HasTruck(truck) ? Recording().Trucks[truck].Name : ""; }
+std::string Broadcast::TruckName(int truck) const {
+    return Recording().HasTruck(truck) ? Recording().Trucks[truck].Name : "";
+}
 
 std::string Broadcast::DriverName(int truck) const {
     if (!Recording().HasTruck(truck)) return "";
@@ -34,10 +39,13 @@ std::string Broadcast::DriverName(int truck) const {
 }
 
 bool Broadcast::Unnamed(int truck) const {
-    return Recording().HasTruck(truck) && !Recording().Trucks[truck].IsPlayer && SameName(TruckName(truck), DriverName(truck));
+    return Recording().HasTruck(truck) && !Recording().Trucks[truck].IsPlayer &&
+           SameName(TruckName(truck), DriverName(truck));
 }
 
-std::string Broadcast::BilledName(int truck) const { return Unnamed(truck) ? Loc("replay_truck_rival", "RIVAL") : DriverName(truck); }
+std::string Broadcast::BilledName(int truck) const {
+    return Unnamed(truck) ? Loc("replay_truck_rival", "RIVAL") : DriverName(truck);
+}
 
 bool SameName(std::string_view a, std::string_view b) { return InCapitals(Trim(a)) == InCapitals(Trim(b)); }
 

@@ -14,11 +14,18 @@ namespace {
 class Chip {
 public:
     Chip(const Broadcast& show, Element& root, int index, int truck)
-        : show_(show), recording_(show.Recording()), root_(root), value_(LabelIn(root, "value")), sub_(LabelIn(root, "sub")), index_(index), wanted_(truck) {}
+        : show_(show),
+          recording_(show.Recording()),
+          root_(root),
+          value_(LabelIn(root, "value")),
+          sub_(LabelIn(root, "sub")),
+          index_(index),
+          wanted_(truck) {}
 
     bool Timer(float t, float) {
         const float clock = show_.Clock(t);
-        if (const int tenths = TruncateToInt(std::max(clock, 0.f) * 10); tenths >= 0 && Changed(tenths)) value_.Set(TenthsText(tenths));
+        if (const int tenths = TruncateToInt(std::max(clock, 0.f) * 10); tenths >= 0 && Changed(tenths))
+            value_.Set(TenthsText(tenths));
         return !std::isnan(clock);
     }
 
@@ -34,7 +41,9 @@ public:
         if (combo <= 1) return false;
         if (Changed(combo)) value_.Set(fmt::format("x{}", combo));
         int eighths = 1;
-        while (eighths <= 8 && t >= eighths * kPulse / 8 && recording_.ComboAt(Followed(), t - eighths * kPulse / 8) == combo) eighths++;
+        while (eighths <= 8 && t >= eighths * kPulse / 8 &&
+               recording_.ComboAt(Followed(), t - eighths * kPulse / 8) == combo)
+            eighths++;
         Swell(value_, 1 + kSwell * (1 - OutCubic(Clamp01((eighths - 0.5f) / 8))));
         return true;
     }
@@ -88,7 +97,8 @@ public:
         const float quarters = Clamp01(age / std::max(show_.Edit().PlaybackTime(o.Start, o.End), 0.01f)) * 4;
         const int step = std::min(int(quarters), 3);
         const bool go = step == 3;
-        if (Changed(step)) value_.Set(go ? Loc("replay_overlay_go", "GO!") : std::to_string(3 - step)), root_.Class("is-go", go);
+        if (Changed(step))
+            value_.Set(go ? Loc("replay_overlay_go", "GO!") : std::to_string(3 - step)), root_.Class("is-go", go);
         Swell(value_, Lerp(1.8f, 1, OutBack(Clamp01((quarters - step) * 3))));
         value_.Inline().Opacity(go ? 1 : Clamp01((step + 1 - quarters) * 2.5f));
         return true;

@@ -14,11 +14,13 @@ namespace {
 // The arena from above, with north up.
 class Minimap {
 public:
-    Minimap(const directing::Footage& footage, const Element& art) : footage_(footage), art_(art), courses_(footage.TruckCount()) {
+    Minimap(const directing::Footage& footage, const Element& art)
+        : footage_(footage), art_(art), courses_(footage.TruckCount()) {
         std::vector<Vec3> all;
         for (int truck = 0; truck < footage.TruckCount(); truck++)
             for (float t = 0; t <= footage.Recording().Duration(); t += 0.25f)
-                if (const auto pose = footage.TruckPose(t, truck)) courses_[truck].push_back(all.emplace_back(pose->position));
+                if (const auto pose = footage.TruckPose(t, truck))
+                    courses_[truck].push_back(all.emplace_back(pose->position));
         arena_ = Bounds::Around(all);
         arena_.half += Vec3::One() * kMargin;
     }
@@ -56,9 +58,12 @@ private:
     }
 
     void DrawTrail(ui::Painter& painter, int truck) const {
-        const Colour colour = IsPlayer(truck) ? art_.Resolved().Own(player_) : truck == focus ? Colour::White() : art_.Resolved().Own(trail_);
+        const Colour colour = IsPlayer(truck)  ? art_.Resolved().Own(player_)
+                              : truck == focus ? Colour::White()
+                                               : art_.Resolved().Own(trail_);
         for (int k = 0; k < kTrailPieces; k++) {
-            painter.Begin(), painter.Move(Dot(truck, kTrailLength * k / kTrailPieces)), painter.Line(Dot(truck, kTrailLength * (k + 1) / kTrailPieces));
+            painter.Begin(), painter.Move(Dot(truck, kTrailLength * k / kTrailPieces)),
+                painter.Line(Dot(truck, kTrailLength * (k + 1) / kTrailPieces));
             painter.width = 6, painter.colour = colour.WithAlpha(0.9f * (1 - float(k) / kTrailPieces)), painter.Stroke();
         }
     }
@@ -66,7 +71,8 @@ private:
     void DrawDot(ui::Painter& painter, int truck) const {
         const auto circle = [&](float radius) { painter.Begin(), painter.Arc(Dot(truck), radius, 0, 360), painter.Close(); };
         if (truck == focus) circle(17), painter.width = 4, painter.colour = Colour::White(), painter.Stroke();
-        circle(IsPlayer(truck) ? 11 : 9), painter.colour = art_.Resolved().Own(IsPlayer(truck) ? player_ : dot_), painter.Fill();
+        circle(IsPlayer(truck) ? 11 : 9), painter.colour = art_.Resolved().Own(IsPlayer(truck) ? player_ : dot_),
+                                          painter.Fill();
     }
 
     const directing::Footage& footage_;
@@ -93,7 +99,8 @@ void DrawGauge(ui::Painter& painter, const Element& gauge, float fraction) {
     if (fraction > 0.001f) arc(0, fraction, fraction > kRedFrom ? kRed : kFill);
 
     const float needle = angle(fraction) * kRadians;
-    painter.Begin(), painter.Move(box.Centre()), painter.Line(box.Centre() + Vec2{std::cos(needle), std::sin(needle)} * (radius - 4));
+    painter.Begin(), painter.Move(box.Centre()),
+        painter.Line(box.Centre() + Vec2{std::cos(needle), std::sin(needle)} * (radius - 4));
     painter.width = 5, painter.cap = ui::Cap::Round, painter.colour = Colour::White(), painter.Stroke();
 }
 
@@ -102,7 +109,10 @@ float FullScale(const ReplayTruck& truck) {
 }
 
 std::string ViewLabel(std::string_view view) {
-    return Loc("replay_overlay_cam_" + std::string(view), view == "chase" ? "CHASE CAM" : view == "tv" ? "TV CAM" : view == "top" ? "SKY CAM" : "ONBOARD");
+    return Loc("replay_overlay_cam_" + std::string(view), view == "chase" ? "CHASE CAM"
+                                                          : view == "tv"  ? "TV CAM"
+                                                          : view == "top" ? "SKY CAM"
+                                                                          : "ONBOARD");
 }
 
 }  // namespace
@@ -133,10 +143,14 @@ void BuildTelemetry(const Broadcast& show, Entry& entry, const ReplayOverlay& o)
         float blend = 0;
         if (!recording.HasTruck(truck) || !recording.Trucks[truck].Index(recording, t, sample, blend)) return false;
         const ReplayTruck& own = recording.Trucks[truck];
-        const auto now = [&](const auto& list) { return Lerp(float(list[sample]), float(list[std::min(sample + 1, own.SampleCount() - 1)]), blend); };
+        const auto now = [&](const auto& list) {
+            return Lerp(float(list[sample]), float(list[std::min(sample + 1, own.SampleCount() - 1)]), blend);
+        };
         *fraction = Clamp01(now(own.Rpm) / fullScales[truck]), gauge.Repaint();
-        if (const int hundreds = RoundToInt(now(own.Rpm) / 100); shown.Changed(hundreds)) number.Set(Grouped(hundreds * 100));
-        throttle.Inline().Height(doc::Percent(now(own.Throttle) / 2.55f)), brake.Inline().Height(doc::Percent(now(own.Brake) / 2.55f));
+        if (const int hundreds = RoundToInt(now(own.Rpm) / 100); shown.Changed(hundreds))
+            number.Set(Grouped(hundreds * 100));
+        throttle.Inline().Height(doc::Percent(now(own.Throttle) / 2.55f)),
+            brake.Inline().Height(doc::Percent(now(own.Brake) / 2.55f));
         return true;
     };
 }
@@ -146,7 +160,8 @@ void BuildInset(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     Label& driver = LabelIn(root, "driver");
     const std::string view(Resolve(o.Template, {}, CameraViews));
     LabelIn(root, "view-label").Set(ViewLabel(view));
-    entry.Live = [&, view, wanted = o.Truck, picture = std::make_shared<OwnedTexture>("ReplayOverlayInset"), shown = Shown<int>()](float t, float) mutable {
+    entry.Live = [&, view, wanted = o.Truck, picture = std::make_shared<OwnedTexture>("ReplayOverlayInset"),
+                  shown = Shown<int>()](float t, float) mutable {
         const bool named = show.Recording().HasTruck(wanted);
         const int truck = named ? wanted : show.footage.Partner(show.OnCameraTruck(), t);
         if (!show.Camera() || !show.Camera()->Camera() || (!named && truck == show.OnCameraTruck())) return false;

@@ -20,7 +20,9 @@ void ShowTruck(const Broadcast& show, Element& root, Label& label, int truck) {
 }
 
 Label& FillVenue(const ReplayMeta& meta, Element& venue, const ReplayOverlay& o) {
-    const std::string by = meta.LevelAuthor.empty() ? "" : Language::GetTranslation(LanguageKey("replay_overlay_by", "BY {0}").With(meta.LevelAuthor));
+    const std::string by = meta.LevelAuthor.empty()
+                               ? ""
+                               : Language::GetTranslation(LanguageKey("replay_overlay_by", "BY {0}").With(meta.LevelAuthor));
     LabelIn(venue, "kicker").Set(Or(o.Text, Loc("replay_overlay_welcome", "WELCOME TO")));
     LabelIn(venue, "author").Set(Or(o.Subtext, by));
     venue.Class("no-author", Or(o.Subtext, by).empty());
@@ -54,7 +56,8 @@ void BuildLevel(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
 void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     constexpr float kSlideDuration = 0.35f, kStagger = 0.15f, kSlide = 120;
     Element &root = entry.CloneWidget("ReplayOverlayOpen"), &venue = Part(root, "venue"), &driver = Part(root, "driver");
-    Label &first = LabelIn(root, "driver-first"), &last = LabelIn(root, "driver-name"), &truckName = LabelIn(root, "driver-truck");
+    Label &first = LabelIn(root, "driver-first"), &last = LabelIn(root, "driver-name"),
+          &truckName = LabelIn(root, "driver-truck");
     entry.Labels = {&FillVenue(show.Recording().Meta, Part(venue, {}, "ov-venue"), o), &first, &last};
     root.Class("no-venue", VenueName(show.Recording().Meta).empty());
     LabelIn(root, "driver-kicker").Set(NowDriving());
@@ -72,10 +75,14 @@ void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
 
 void BuildScorebug(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     Element& root = entry.CloneWidget("ReplayOverlayScorebug");
-    Label &clock = LabelIn(root, "clock"), &stat = LabelIn(root, "stat"), &caption = LabelIn(root, "stat-caption"), &driver = LabelIn(root, "driver");
-    entry.Live = [&, wanted = o.Truck, time = Shown<int>(), whose = Shown<int>(), value = Shown<std::pair<int, int>>()](float t, float) mutable {
-        if (const int tenths = TruncateToInt(std::max(show.Clock(t), 0.f) * 10); time.Changed(tenths)) clock.Set(tenths < 0 ? "--:--" : TenthsText(tenths));
-        const int truck = show.TruckFor(wanted), place = show.Recording().PositionAt(truck, t), score = show.Recording().ScoreAt(truck, t);
+    Label &clock = LabelIn(root, "clock"), &stat = LabelIn(root, "stat"), &caption = LabelIn(root, "stat-caption"),
+          &driver = LabelIn(root, "driver");
+    entry.Live = [&, wanted = o.Truck, time = Shown<int>(), whose = Shown<int>(), value = Shown<std::pair<int, int>>()](
+                     float t, float) mutable {
+        if (const int tenths = TruncateToInt(std::max(show.Clock(t), 0.f) * 10); time.Changed(tenths))
+            clock.Set(tenths < 0 ? "--:--" : TenthsText(tenths));
+        const int truck = show.TruckFor(wanted), place = show.Recording().PositionAt(truck, t),
+                  score = show.Recording().ScoreAt(truck, t);
         if (whose.Changed(truck)) driver.Set(show.DriverName(truck));
         if (value.Changed({place, score})) {
             stat.Set(place >= 1 ? fmt::format("P{}/{}", place, show.TrucksAt(t)) : Grouped(score));

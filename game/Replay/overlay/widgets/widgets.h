@@ -7,8 +7,8 @@
 // which keeps the widget's state. The broadcast outlives that; the overlay does not.
 namespace game::overlays {
 
-void BuildLive(const Broadcast&, Entry&, const ReplayOverlay&);  // by its channel; lower_thirds.cpp
-void BuildChip(const Broadcast&, Entry&, const ReplayOverlay&);  // one value; chips.cpp
+void BuildLive(const Broadcast&, Entry&, const ReplayOverlay&);       // by its channel; lower_thirds.cpp
+void BuildChip(const Broadcast&, Entry&, const ReplayOverlay&);       // one value; chips.cpp
 void BuildMinimap(const Broadcast&, Entry&, const ReplayOverlay&);    // instruments.cpp
 void BuildTelemetry(const Broadcast&, Entry&, const ReplayOverlay&);  // the same
 void BuildInset(const Broadcast&, Entry&, const ReplayOverlay&);      // the same
