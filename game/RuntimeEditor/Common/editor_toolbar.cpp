@@ -4,6 +4,7 @@
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/Common/cameras/scene_editor_cameras.h"
+#include "game/RuntimeEditor/Common/play_mode_button_helper.h"
 #include "game/RuntimeEditor/Common/saving/scene_editor_save_data_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/deleted_object_link.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
@@ -52,6 +53,7 @@ const Tool kTools[] = {
     {"editor_focus", [] { Cameras().FocusOnSelectedGameObjects(); }, &Selection::AnyObjectsSelected},
     {"editor_view", [] { Cameras().ToggleCameraPerspectiveMode(true); }, [] { return !Cameras().IsDroneActive(); }},
     {"editor_drone", [] { Cameras().ToggleCameraMode(); }},
+    {"editor_play", [] { RuntimeSceneEditor::Instance()->Get<PlayModeButtonHelper>()->OpenGameModePopup(); }},
     {"editor_home", [] { Cameras().ResetToDefaultPosition(); }},
 };
 

@@ -1,8 +1,11 @@
 #include "game/RuntimeEditor/Common/level_lists.h"
 
+#include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
 #include "game/RuntimeEditor/Common/saving/scene_editor_save_data_helper.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_community_play.h"
 #include "game/ui/menus/menu_keys.h"
 
 using namespace engine;
@@ -21,6 +24,19 @@ void AddBrowser(Items& items) {
                      [] { SayNotAvailable("COMMUNITY LEVELS"); }});
 }
 
+void ChooseMode(LevelPtr level) {
+    std::vector<std::string> tags = LocalLevels::ModesOf(*level);
+    if (tags.empty()) tags = {"FREEROAM"};
+    Items items;
+    for (const std::string& tag : tags)
+        items.push_back({Language::GetTranslation(GameModeData::NameOf(tag)), [level, tag] {
+                             GameModeMachine::Instance()->SetMode(std::make_shared<GameModeCommunityPlay>(level, tag));
+                         }});
+    if (items.size() == 1) return items.front().OnSelected();
+    DialogUtil::ShowListSelectionDialog(LanguageKey::Raw(level->Name()), {"lvl_choose_mode", "In which game mode?"},
+                                        std::move(items));
+}
+
 }  // namespace
 
 void ChooseLevelToEdit() {
@@ -31,6 +47,16 @@ void ChooseLevelToEdit() {
     AddBrowser(items);
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
                                         {"lvl_choose_level", "Which level do you want to work on?"}, std::move(items));
+}
+
+void ChooseLevelToPlay() {
+    Items items;
+    Add(items, LocalLevels::All(), &ChooseMode);
+    const LanguageKey message =
+        items.empty() ? LanguageKey("lvl_none_yet", "Levels that you build in the level editor will be listed here.")
+                      : LanguageKey("lvl_choose_to_play", "Which level do you want to play?");
+    AddBrowser(items);
+    DialogUtil::ShowListSelectionDialog({"lvl_play_title", "Your Levels"}, message, std::move(items));
 }
 
 void ChooseTemplate() {

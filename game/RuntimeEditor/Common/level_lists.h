@@ -7,5 +7,6 @@ namespace KRB::RuntimeEditor::LevelLists {
 
 void ChooseLevelToEdit();  // one of the player's, or a new one
 void ChooseTemplate();
+void ChooseLevelToPlay();  // and then one of its game modes
 
 }  // namespace KRB::RuntimeEditor::LevelLists

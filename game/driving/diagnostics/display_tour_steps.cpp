@@ -12,6 +12,7 @@
 #include "engine/scene/transform.h"
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/sprite/label.h"
+#include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/diagnostics/player_truck.h"
 #include "game/driving/hud/championship_screen.h"
@@ -27,7 +28,6 @@
 #include "game/driving/hud/timers.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/runners/rumble_zone_data.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/time_texts.h"
 #include "game/ui/menus/reward_ads.h"
@@ -174,10 +174,10 @@ void Trophies() {
 
 void Rumble() {
     auto& board = Create<UIRumbleScore>("ui_rumble");
-    auto& zone = board.GetObject().Add<RumbleZoneData>();
+    auto& zone = SceneObject::Create("zone").Add<RumbleZoneData>();
     CarController* const player = &PlayerTruck();
     CarController* const other = &Generator::Trucks::Create("ai", Entrant(0), {0, -100, 0}, {}, {.isUIPreview = true});
-    zone.m_trucksInZone = {player};
+    zone.m_trucksInZone.Enter(*player, *player->Get<Collider>(Where::Below));
     board.Initialise(std::array{other, player}, &zone);
     board.UpdateScores({{player, 412}, {other, 388}});
     board.timer->StartTimer(90, false);

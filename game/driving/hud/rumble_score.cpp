@@ -6,10 +6,10 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/label.h"
+#include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
 #include "game/driving/hud/labels.h"
 #include "game/driving/hud/timers.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/runners/rumble_zone_data.h"
 #include "game/shell/factory/generator.h"
 
 using namespace engine;

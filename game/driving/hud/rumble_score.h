@@ -7,10 +7,15 @@
 #include "engine/core/colour.h"
 #include "game/framework/ui/menu.h"
 
+namespace KRB::RuntimeEditor {
+class RumbleZoneData;
+}
+
 namespace game {
 
+using KRB::RuntimeEditor::RumbleZoneData;
+
 class CarController;
-class RumbleZoneData;
 class UITimerCountDown;
 
 // "ui_rumble": the scores of a rumble, in which trucks earn points while they hold a zone. Whatever the template leaves out

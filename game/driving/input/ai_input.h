@@ -10,9 +10,13 @@
 #include "game/levels/racingline/ai/game_ai_state_machine.h"
 
 // Computers that drive. Both decide ten times a second, and leave the pedals as they are in between.
+namespace KRB::RuntimeEditor {
+class RumbleZoneData;
+}
+
 namespace game {
 
-class RumbleZoneData;
+using KRB::RuntimeEditor::RumbleZoneData;
 
 // Picks a rival, chases and rams it, and goes back to the zone when it has strayed.
 class InputAIRumble final : public InputBase {

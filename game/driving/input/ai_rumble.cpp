@@ -5,10 +5,10 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
+#include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/runners/rumble_zone_data.h"
 
 using namespace engine;
 

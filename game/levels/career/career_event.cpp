@@ -54,6 +54,8 @@ Subscription CreateDriveControls() {
     return controls.Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
 }
 
+void ClearDriveControls() { Generator::UI::ClearAllFromType(kDriveGroup); }
+
 void PanCamera(const std::string& name, Level& level, std::size_t from, std::size_t to, float delay,
                std::function<void()> then) {
     const Transform &start = *level.startingCamerasStartPoint.at(from), &end = *level.startingCamerasEndPoint.at(to);
@@ -118,7 +120,7 @@ void CloseArena(const std::string& modeType) {
     Generator::Trucks::ClearAll();
     Generator::Cameras::ClearAll();
     Generator::Levels::ClearAll();
-    Generator::UI::ClearAllFromType(kDriveGroup);
+    ClearDriveControls();
     Generator::UI::ClearAllFromType(modeType);
 }
 

@@ -25,6 +25,7 @@ TruckAsset& ProfileTruck();
 engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeType);
 
 engine::Subscription CreateDriveControls();  // hidden, with the pause menu. While the result lives, their button opens that
+void ClearDriveControls();
 
 // A new camera of that name glides from one of the level's start points to one of its end points.
 void PanCamera(const std::string& name, Level&, std::size_t from, std::size_t to, float delay, std::function<void()> then);

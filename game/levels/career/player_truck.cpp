@@ -24,7 +24,7 @@ void ThrowShadow(CarController& truck) {
                                       false);
 }
 
-void SetUpPlayerTruck(CarController& truck, const Transform& start, const Transform* levelCameras, const LevelAsset* level) {
+static void Place(CarController& truck, const Transform& start, const LevelAsset* level) {
     Generator::Trucks::PlayerTruck = &truck;
     truck.truckUpgrades->Initialise();
     truck.Initialise(true, level);
@@ -32,8 +32,17 @@ void SetUpPlayerTruck(CarController& truck, const Transform& start, const Transf
     truck.SettleOnSprings();
     ThrowShadow(truck);
     Settings::Instance().Cameras.velocityRotationThreshold = 15;
+}
+
+void SetUpPlayerTruck(CarController& truck, const Transform& start, const Transform* levelCameras, const LevelAsset* level) {
+    Place(truck, start, level);
     if (levelCameras) SettingsGame::CreateCameras(truck, *levelCameras, false);
     else SettingsGame::CreateCameras(truck, std::span<const Vec3>(), false);
+}
+
+void SetUpPlayerTruck(CarController& truck, const Transform& start, std::span<const Vec3> tvCameras) {
+    Place(truck, start, nullptr);
+    SettingsGame::CreateCameras(truck, tvCameras, false);
 }
 
 std::shared_ptr<InputiPhone> HandOverToPlayer(CarController& truck, IRespawnMode* mode) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "engine/core/maths.h"
 
@@ -22,6 +23,8 @@ engine::Quat Heading(const engine::Transform&);  // its turn about the vertical 
 // places beside the track; without it there are none.
 void SetUpPlayerTruck(CarController&, const engine::Transform& start, const engine::Transform* levelCameras,
                       const LevelAsset*);
+void SetUpPlayerTruck(CarController&, const engine::Transform& start,
+                      std::span<const engine::Vec3> tvCameras);  // in a player's level
 
 // Keys, controller and the pads on the screen. They count once `AllowInput` is set.
 std::shared_ptr<InputiPhone> HandOverToPlayer(CarController&, IRespawnMode*);

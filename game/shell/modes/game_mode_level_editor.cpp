@@ -1,6 +1,7 @@
 #include "game/shell/modes/game_mode_level_editor.h"
 
 #include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/codec.h"
 #include "game/OnlineServices/Parse/connection.h"
@@ -39,8 +40,12 @@ Task<Scene> LevelEditorScene::Open() {
     co_return scene;
 }
 
-Task<> LevelEditorScene::Close() {
+void LevelEditorScene::Deactivate() {
     if (menuScene.Valid() && menuScene.IsLoaded()) Scenes::SetActive(menuScene);
+}
+
+Task<> LevelEditorScene::Close() {
+    Deactivate();
     if (const Scene scene = Scenes::Find(kScene); scene.Valid()) co_await Scenes::Unload(scene);
     ShowSpriteMenus(true);
     Generator::Levels::ClearAll();
@@ -57,6 +62,7 @@ Task<> GameModeLevelEditor::Open(GameModeMachine& machine) {
     } catch (const Cancelled&) {
         machine.SetMode(std::make_shared<GameModeMainMenu>());
     } catch (Error& error) {
+        LevelEditorScene::Deactivate();
         const auto known = [](std::string text) { return text.empty() ? "publishedLevel is null" : text; };
         error.Data()["publishedLevel.ObjectId"] = known(publishedLevel ? LocalLevels::IdOf(*publishedLevel) : "");
         error.Data()["publishedLevel.Name"] = known(publishedLevel ? publishedLevel->Name() : "");
@@ -74,9 +80,9 @@ Task<> GameModeLevelEditor::OpenEditor() {
     if (!editor || !files) throw Cancelled();
     try {
         co_await files->SetupLevel(publishedLevel, true, CancellationToken());
-    } catch (const FormatError&) {
-        throw Error(Language::GetTranslation({"lvl_damaged", "This level cannot be opened: its file is damaged."}),
-                    std::current_exception());
+    } catch (const FormatError& error) {
+        Log::Warning(std::string("[LEVELEDITOR] ") + error.what());
+        throw Error(Language::GetTranslation({"lvl_damaged", "This level cannot be opened: its file is damaged."}));
     }
     if (loadedLevel) loadedLevel->TrySet(true);
     Snagwire::Goal("Open the Level Editor", "The editor opens with a level", "Choose a level in the level editor")

@@ -12,6 +12,7 @@ namespace game {
 namespace LevelEditorScene {
 
 engine::Task<engine::Scene> Open();  // beside what is open; new objects go there
+void Deactivate();                   // new objects go where they went before: a dialog there outlasts the scene
 engine::Task<> Close();
 void ShowSpriteMenus(bool);  // their camera is off while a level is edited
 

@@ -66,6 +66,7 @@ private:
     void AskExit();
     void OpenGarage();
     void OpenLevelEditor();
+    void CommunityLevels();
     void SinglePlayer();
     void EventBack();
     const LevelAsset& SelectedLevel() const;

@@ -52,6 +52,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"championshipButton", [](Mode& mode) { mode.Championship(); }},
     {"championshipBack", [](Mode& mode) { mode.CloseChampionships(); }},
     {"singleplayerButton", [](Mode& mode) { mode.SinglePlayer(); }},
+    {"communityLevelButton", [](Mode& mode) { mode.CommunityLevels(); }},
     {"event_back", [](Mode& mode) { mode.EventBack(); }},
     {"event_freestyle_button",
      [](Mode& mode) {
@@ -79,7 +80,6 @@ static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] =
     {"Profile", "PROFILE"},
     {"Social Button", "FRIENDS"},
     {"multiplayerButton", "MULTIPLAYER"},
-    {"communityLevelButton", "COMMUNITY LEVELS"},
     {"communityChampionshipButton", "LEAGUES"},
     {"floorIsLavaButton", "FLOOR IS LAVA"},
 };
@@ -109,6 +109,10 @@ void GameModeMainMenu::OpenGarage() {
 
 void GameModeMainMenu::OpenLevelEditor() {
     if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseLevelToEdit();  // he test-drives that truck
+}
+
+void GameModeMainMenu::CommunityLevels() {
+    if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseLevelToPlay();
 }
 
 // ---- Single events

@@ -3,6 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/scene/find.h"
+#include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
 #include "game/RuntimeEditor/Common/saving/save_blocker.h"
 #include "game/RuntimeEditor/Common/saving/scene_editor_save_data_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
@@ -28,6 +29,8 @@ void WarnOfAutosave(const CacheEntry& file, const std::exception& error) {
 
 Parse::Map EnabledGameModes() {
     Parse::Map players;
+    for (const GameModeData* mode : Find::All<GameModeData>())
+        if (mode->GameModeEnabled()) players.Set(mode->GamemodeTag(), mode->PlayerCount());
     return players;
 }
 

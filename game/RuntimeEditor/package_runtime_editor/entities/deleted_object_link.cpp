@@ -5,7 +5,6 @@
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_editor_events.h"
 #include "game/RuntimeEditor/package_runtime_editor/undo/entity_commands.h"
-#include "game/framework/events/destroy_callback.h"
 
 using namespace engine;
 
@@ -51,17 +50,8 @@ DeletedObjectLink& DeletedObjectLink::Create(std::string name, std::string id, s
 void DeletedObjectLink::Initialize(RuntimeEditableEntity& source, bool destroyEntityAfterInit) {
     m_entityData = SerializationHelper::TryEncapsulate(source);
     m_propertyMaps = m_entityData ? SerializationHelper::SaveDataToPropertyMaps(source.GetObject()) : PropertyMaps();
-    Watch(source.GetTransform().Parent());
     GetTransform().SetPosition(source.GetTransform().Position());
     if (destroyEntityAfterInit) DestroyNow(&source.GetObject());
-}
-
-void DeletedObjectLink::Watch(Transform* parent) {
-    m_parent = parent;
-    if (!parent) return;
-    AddDestroyCallback(&parent->GetObject(), [link = Ref(this), watched = m_parent](const Ref<SceneObject>&) {
-        if (link && link->m_parent == watched) DestroyNow(&link->GetObject());
-    });
 }
 
 SceneObject* DeletedObjectLink::RestoreDeletedObject(bool pushUndoCommand) {
@@ -77,16 +67,10 @@ SceneObject* DeletedObjectLink::RestoreDeletedObject(bool pushUndoCommand) {
 
 SceneObject* DeletedObjectLink::Restore(bool pushUndoCommand) {
     if (!m_entityData) return nullptr;
-    if (m_parent.IsDestroyed())
-        Log::Error(
-            "Deleted object's original parent is no longer available. Object will be restored as a child of the deletion "
-            "link's parent.",
-            this);
 
     const Showing current(_current, this);
     const auto deferred = RuntimeEditorEvents::DeferCallbacks();
-    SceneObject* const restored =
-        SerializationHelper::TryLoadEntity(*m_entityData, m_parent ? m_parent.Get() : GetTransform().Parent());
+    SceneObject* const restored = SerializationHelper::TryLoadEntity(*m_entityData, GetTransform().Parent());
     if (!restored) return nullptr;
     SerializationHelper::RestoreDataFromPropertyMaps(*restored, m_propertyMaps);
 

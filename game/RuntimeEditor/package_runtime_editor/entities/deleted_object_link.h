@@ -18,7 +18,7 @@ public:
     // Takes down all that is needed to make the source again.
     void Initialize(RuntimeEditableEntity& source, bool destroyEntityAfterInit = true);
 
-    // The link is destroyed in any case. nullptr: it never met its object.
+    // Under the parent of the link, which is destroyed in any case. nullptr: it never met its object.
     engine::SceneObject* RestoreDeletedObject(bool pushUndoCommand = true);
 
     const std::string& ObjectId() const { return m_existingObjectId; }
@@ -43,14 +43,12 @@ public:
 private:
     static DeletedObjectLink& Create(std::string name, std::string id, std::optional<SavedEntityCollection> children,
                                      engine::Transform* parent);
-    void Watch(engine::Transform* parent);
     engine::SceneObject* Restore(bool pushUndoCommand);
 
     std::string m_existingObjectId;
     std::optional<SavedEntityCollection> m_childEntitiesData;
     std::shared_ptr<EntityRestoreData> m_entityData;
     PropertyMaps m_propertyMaps;
-    engine::Ref<engine::Transform> m_parent;  // of the deleted object: the link ends with it
 };
 
 }  // namespace VYRGames::RuntimeEditor

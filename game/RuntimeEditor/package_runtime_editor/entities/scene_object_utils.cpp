@@ -38,10 +38,10 @@ void LogMissing(const AssetProxy& asset, std::string_view debugName) {
 }
 
 // Moves to the root those entities below the object that are wanted, each with all that is below it, and gives them.
-template <class F> std::vector<RuntimeEditableEntity*> Release(SceneObject& obj, F wanted) {
-    std::vector<RuntimeEditableEntity*> released;
+template <class T, class F> std::vector<T*> Release(SceneObject& obj, F wanted) {
+    std::vector<T*> released;
     for (RuntimeEntityBase* child : SerializationHelper::GetChildEntities(obj, false, Inactive::Include, true)) {
-        auto* const entity = dynamic_cast<RuntimeEditableEntity*>(child);
+        auto* const entity = dynamic_cast<T*>(child);
         if (!entity || !wanted(*entity) || !entity->GetTransform().IsUnder(obj.GetTransform())) continue;
         UndoManager::PushAction(EntityReparentedCommand::Reparent(entity->GetObject(), nullptr));
         released.push_back(entity);
@@ -50,10 +50,13 @@ template <class F> std::vector<RuntimeEditableEntity*> Release(SceneObject& obj,
 }
 
 void HandleChildrenOfDestroyTarget(SceneObject& obj) {
-    Release(obj, [](const RuntimeEditableEntity& child) { return !child.EntityCanBeDeleted(); });
+    Release<RuntimeEditableEntity>(obj, [](const RuntimeEditableEntity& child) { return !child.EntityCanBeDeleted(); });
     if (RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&obj)) return;  // its own link will hold them all
-    for (auto* child : Release(obj, [](const RuntimeEditableEntity& child) { return child.IsPredefinedObject(); }))
+    for (auto* child :
+         Release<RuntimeEditableEntity>(obj, [](const RuntimeEditableEntity& child) { return child.IsPredefinedObject(); }))
         child->DeleteEntity(true);
+    // Without its link a deleted object would be back at the next load.
+    Release<DeletedObjectLink>(obj, [](const DeletedObjectLink&) { return true; });
 }
 
 }  // namespace

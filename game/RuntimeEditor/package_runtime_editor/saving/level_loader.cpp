@@ -43,12 +43,17 @@ public:
         loaded_.push_back(object);
     }
 
+    // All links meet their objects before any goes: one may lie below another.
     void ProcessDeletionLinks() {
-        for (const Ref<SceneObject>& object : loaded_) {
-            auto* const link = object ? object->Get<DeletedObjectLink>() : nullptr;
-            RuntimeEditableEntity* const match = link ? Predefined(link->ObjectId()) : nullptr;
-            if (match && match->EntityCanBeDeleted() && !link->GetTransform().IsUnder(match->GetTransform()))
-                link->Initialize(*match, true);
+        std::vector<Ref<DeletedObjectLink>> links;
+        for (const Ref<SceneObject>& object : loaded_)
+            if (auto* link = object ? object->Get<DeletedObjectLink>() : nullptr) links.push_back(link);
+        for (const auto& link : links)
+            if (auto* match = Deletable(link->ObjectId(), *link)) link->Initialize(*match, false);
+        for (const auto& link : links) {
+            if (!link) continue;
+            if (auto* match = Deletable(link->ObjectId(), *link)) DestroyNow(&match->GetObject());
+            if (link->ChildEntityData()) RemoveNamedBy(*link->ChildEntityData(), *link);
         }
     }
 
@@ -70,6 +75,21 @@ private:
     RuntimeEditableEntity* Predefined(const std::string& id) const {
         const auto found = predefined_.find(id);
         return found == predefined_.end() ? nullptr : found->second.Get();
+    }
+
+    RuntimeEditableEntity* Deletable(const std::string& id, const DeletedObjectLink& link) const {
+        RuntimeEditableEntity* const match = Predefined(id);
+        return match && match->EntityCanBeDeleted() && !link.GetTransform().IsUnder(match->GetTransform()) ? match : nullptr;
+    }
+
+    // Objects of the scene that had been moved below one that was then deleted.
+    void RemoveNamedBy(const SavedEntityCollection& children, const DeletedObjectLink& link) const {
+        for (const SavedEntity& child : children.m_entities) {
+            const auto* inner = dynamic_cast<const DeletionLinkRestorationData*>(child.m_data.get());
+            if (auto* match = Deletable(inner ? inner->m_existingObjectId : child.m_predefinedObjectId, link))
+                DestroyNow(&match->GetObject());
+            if (inner && inner->m_childEntitiesData) RemoveNamedBy(*inner->m_childEntitiesData, link);
+        }
     }
 
     Transform* FindParent() const {

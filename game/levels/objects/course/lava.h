@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/physics/body.h"
 #include "game/RuntimeEditor/package_runtime_editor/saving/scene_edit_data.h"
 #include "game/levels/objects/after_run.h"
 #include "game/levels/objects/course/triggers.h"

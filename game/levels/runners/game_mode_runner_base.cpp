@@ -1,0 +1,216 @@
+#include "game/levels/runners/game_mode_runner_base.h"
+
+#include <algorithm>
+
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/hud/start_lights.h"
+#include "game/driving/hud/timers.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/levels/career/career_event.h"
+#include "game/levels/career/player_truck.h"
+#include "game/shell/factory/cameras.h"
+#include "game/shell/factory/generator.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/time_texts.h"
+#include "game/ui/menus/pause_menu.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr const char* kDisplays = "GameModeRunner";
+static constexpr float kAbyss = -60;  // metres: a truck down there has fallen off the level
+
+std::vector<GameModeRunnerBase*> GameModeRunnerBase::All() {
+    const auto found = Find::All<GameModeRunnerBase>();
+    std::vector<GameModeRunnerBase*> runners(found.begin(), found.end());
+    std::ranges::sort(runners, {}, [](const GameModeRunnerBase* runner) { return runner->GetTransform().SiblingIndex(); });
+    return runners;
+}
+
+std::vector<GameModeRunnerBase::PlayMode> GameModeRunnerBase::GetPlayModes() const {
+    return {{GamemodeTag(), ModeName(), Mode().GameModeEnabled()}};
+}
+
+// ---- Before the start
+
+void GameModeRunnerBase::Initialize(std::shared_ptr<PublishedLevel> level, Parameters given) {
+    Stop();
+    publishedLevel = std::move(level);
+    parameters = std::move(given);
+    HideOtherModes();
+    DynamicPropResetter::InvokeResetAll(false);
+    SetUp(HasCeremony());
+}
+
+void GameModeRunnerBase::HideOtherModes() const {
+    for (GameModeData* mode : Find::All<GameModeData>()) {
+        mode->ShowSpawnGroup(mode == &Mode());
+        mode->ShowExclusiveProps(mode == &Mode());
+    }
+}
+
+void GameModeRunnerBase::SetUp(bool showLevel) {
+    phase_ = Phase::Showing;
+    Mode().ValidateCameraPositions();
+    pauseTapped_ = CreateDriveControls();
+    UIPause::SetDelegate([this](PauseMenuAction action) { OnPauseMenu(action); });
+    UIPause::ShowEndRun(true);
+    SetUpTruck(Generator::Trucks::Create("player", ProfileTruck(), StartPlace().Position(), Heading(StartPlace())));
+    OnSetUp();
+    if (showLevel) flight_ = Mode().PlayStartingCameras([this] { CountDown(); });
+    if (!flight_) return CountDown();
+    GameModeData::CreateSkipPreview([flight = flight_] {
+        if (flight) flight->Complete();
+    });
+}
+
+void GameModeRunnerBase::SetUpTruck(CarController& fresh) {
+    truck = &fresh;
+    std::vector<Vec3> tvCameras;
+    for (const CameraProperties& camera : Mode().TVCameraPositions()) tvCameras.push_back(camera.position);
+    SetUpPlayerTruck(fresh, StartPlace(), tvCameras);
+}
+
+SceneObject& GameModeRunnerBase::CreateDisplayObject(const char* name) {
+    return Generator::UI::CreateImmediate(name, kDisplays, name);
+}
+
+UITrick& GameModeRunnerBase::CreateTrickDisplay() {
+    tricks_ = &CreateDisplay<UITrick>("ui_trick");
+    tricks_->SetVisibility(false);
+    return *tricks_;
+}
+
+void GameModeRunnerBase::PrepareClock(UITimerCountDown& clock, int seconds, std::function<void()> timeUp) {
+    clock_ = &clock;
+    seconds_ = seconds;
+    clock.TimerText()->Set(TimeHelperS::MMSS(float(seconds)));
+    timeUp_ = clock.timerEvent.Add([timeUp = std::move(timeUp)](UITimerEventEnum event) {
+        if (event == UITimerEventEnum::Stopped) timeUp();
+    });
+}
+
+void GameModeRunnerBase::CountDown() {
+    phase_ = Phase::Countdown;
+    flight_ = nullptr;
+    GameModeData::ToggleSkipPreview(false);
+    UIButtonDrive::SetVisible(true);
+    if (tricks_) tricks_->SetVisibility(true);
+    driver = HandOverToPlayer(*truck, this);
+    if (!HasCeremony()) return Go();
+
+    lights_ = &CreateDisplay<UILightSimple>("ui_lights");
+    lights_->PlaceOverLeftButtons();
+    lights_->AddLightChangedDelegate([this](UILightSimple::Lights now) {
+        if (now == UILightSimple::Lights::Go) Go();
+    });
+    lights_->Show(0.25f, 0.5f);
+}
+
+// ---- The run
+
+void GameModeRunnerBase::Go() {
+    phase_ = Phase::Running;
+    DynamicPropResetter::InvokeResetAll(true);
+    driver->AllowInput = true;
+    if (lights_) lights_->Hide(0.5f, 1.5f);
+    if (tricks_) tricks_->Initialise(*truck);
+    if (clock_) clock_->StartTimer(seconds_, false);
+    OnGo();
+}
+
+void GameModeRunnerBase::OnUpdate() {
+    if (phase_ != Phase::Running || !truck) return;
+    if (truck->GetTransform().Position().y < kAbyss) truck->Respawn(StartPlace().Position(), Heading(StartPlace()), false);
+    OnRun();
+}
+
+void GameModeRunnerBase::Respawn() {
+    if (truck) truck->Respawn(true);
+}
+
+void GameModeRunnerBase::OnTruckReloaded(CarController& fresh) {
+    const TrickMachine* const score =
+        truck ? truck->trickController.get() : nullptr;  // the old truck lasts until the frame ends
+    SetUpTruck(fresh);
+    if (score) fresh.trickController->CarryRunFrom(*score);
+    driver = HandOverToPlayer(fresh, this);
+    driver->AllowInput = true;
+    if (tricks_) tricks_->Initialise(fresh);
+}
+
+// ---- Its end
+
+void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
+    if (std::exchange(phase_, Phase::Over) == Phase::Over) return;
+    timeUp_.End();
+    if (clock_) clock_->PauseTimer();
+    driver->AllowInput = false;
+    driver->OnResetThrottleAndSteer();
+    UIButtonDrive::SetVisible(false);
+    UIPause::RemoveDelegate();
+
+    const Ref self = this;
+    const LanguageKey leave =
+        IsTestDrive() ? LanguageKey("run_back_to_editor", "Back to the editor") : LanguageKey("run_done", "Done");
+    result_ = &PopupDialog::Show(
+                   {.title = std::move(title),
+                    .message = std::move(message),
+                    .buttons = {{.label = leave, .pressed = [self] { self->Leave(CloseMode::EndRun); }},
+                                {.label = {"run_again", "Again"}, .pressed = [self] { self->Restart(); }, .primary = true}},
+                    .backButton = 0})
+                   .GetObject();
+}
+
+void GameModeRunnerBase::OnPauseMenu(PauseMenuAction action) {
+    if (action == PauseMenuAction::Restart) Restart();
+    if (action == PauseMenuAction::EndRun) Leave(CloseMode::EndRun);
+    if (action == PauseMenuAction::MainMenu) Leave(CloseMode::MainMenu);
+}
+
+void GameModeRunnerBase::Leave(CloseMode how) { OnEndGamemode.Raise(how); }
+
+void GameModeRunnerBase::Restart() {
+    Stop();
+    OnRestartGamemode.Raise();
+    restarting_ = SetUpAgain();
+}
+
+Task<> GameModeRunnerBase::SetUpAgain() {
+    co_await NextFrame();  // the old truck and its displays last until the frame ends
+    SetUp(false);
+}
+
+void GameModeRunnerBase::Stop() {
+    restarting_.Stop();
+    if (std::exchange(phase_, Phase::Idle) == Phase::Idle) return;
+    OnTearDown();
+    timeUp_.End();
+    pauseTapped_.End();
+    if (flight_) DestroyNow(&flight_->GetObject());
+    Destroy(result_.Get());
+    GameModeData::ToggleSkipPreview(false);
+    if (GameModeMachine::IsPaused()) GameModeMachine::Pause(false);
+    UIPause::RemoveDelegate();
+    if (truck) truck->ClearSkidmarks();
+    Generator::Trucks::Remove(truck.Get(), false);  // its dents stay here
+    Generator::Trucks::ClearAll();
+    Generator::Cameras::ClearAll();
+    Generator::UI::ClearAllFromType(kDisplays);
+    ClearDriveControls();
+    truck = nullptr, driver = nullptr, flight_ = nullptr, lights_ = nullptr, tricks_ = nullptr, clock_ = nullptr;
+}
+
+void GameModeRunnerBase::Describe(Type<GameModeRunnerBase>& t) {
+    t.Name("KRB.RuntimeEditor.GameModeRunnerBase").Base<Behaviour>();
+}
+
+}  // namespace game

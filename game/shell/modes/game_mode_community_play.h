@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/RuntimeEditor/Common/saving/local_levels.h"
+#include "game/levels/runners/game_mode_runner_base.h"
+#include "game/shell/game_mode_base.h"
+
+namespace game {
+
+// Plays a level that somebody built, in one of its game modes: builds it in the editor's scene, and hands it to the runner
+// with that tag. A level that cannot be played is explained, and leads back to the main menu.
+class GameModeCommunityPlay : public GameModeBase {
+public:
+    // Without a revision, the one that was published last.
+    GameModeCommunityPlay(LevelPtr publishedLevel, std::string gameModeTag,
+                          GameModeRunnerBase::Parameters gameModeParams = nullptr,
+                          std::shared_ptr<Revision> revision = nullptr);
+
+    bool HasInterstitial() const override { return true; }
+    bool UsesAiTextureMips() const override { return true; }
+    engine::Task<> Open(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+private:
+    engine::Task<Response<>> BuildLevel();
+    void StartRunner();
+    void OnRunEnded(GameModeRunnerBase::CloseMode);
+    static void Fail(const Response<>&, const std::string& details);
+
+    LevelPtr publishedLevel;
+    std::shared_ptr<Revision> revision;
+    std::string gameModeTag;
+    GameModeRunnerBase::Parameters gameModeParams;
+    engine::Ref<GameModeRunnerBase> runner;
+    engine::Subscription ended, restarted;
+};
+
+}  // namespace game

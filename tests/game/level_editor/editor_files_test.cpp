@@ -1,0 +1,162 @@
+#include "engine/ui/doc/text_field.h"
+#include "game/RuntimeEditor/Common/saving/save_blocker.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "tests/game/level_editor/editor_fixture.h"
+
+namespace game {
+namespace {
+
+class EditorFilesTest : public EditorTest {
+protected:
+    static LevelPtr SaveAs(std::string name) {
+        Editor().OnSaveButtonPressed();
+        Run(0.3);
+        if (!Shows("Name your level")) throw Error("The editor does not ask for a name");
+        UXMLDialog::TopModal()->Root()->Find<doc::TextField>()->Set(name);
+        Answer("Save");
+        return LocalLevels::All().at(0);
+    }
+    static Path FileOf(const LevelPtr& level) { return LocalLevels::Folder() / (LocalLevels::IdOf(*level) + ".bytes"); }
+
+    // Leaves as a crash does: nothing but the autosave knows of the edits.
+    static void AutosaveAndVanish() {
+        Editor().LocalAutosave();
+        Run(0.2);
+        Enter<GameModeMainMenu>();
+    }
+};
+
+class Veto final : public SaveBlocker {
+public:
+    std::string ErrorMessage() const override { return "no finish"; }
+    static void Describe(Type<Veto>& t) { t.Name("Tests.Veto").Base<SaveBlocker>(); }
+};
+
+TEST_F(EditorFilesTest, EveryTemplateOpensCleanAndComesBackExactlyAfterASave) {
+    for (const LevelPtr& source : LocalLevels::Templates()) {
+        SCOPED_TRACE(source->Name());
+        complaints.clear();
+        Open(source);
+        EXPECT_FALSE(Editor().IsDirty() || UndoManager::CanUndo());
+        Place("mine", {3, 0, 4});
+        EXPECT_TRUE(Editor().IsDirty());
+        const LevelPtr saved = SaveAs("From " + source->Name());
+        EXPECT_FALSE(Editor().IsDirty());
+        const Bytes before = Save();
+
+        Open(saved);
+        EXPECT_EQ(Editor().DraftLevel()->Name(), "From " + source->Name());
+        EXPECT_TRUE(Save() == before);
+        EXPECT_EQ(complaints, std::vector<std::string>());
+    }
+    EXPECT_EQ(LocalLevels::All().size(), LocalLevels::Templates().size());
+}
+
+TEST_F(EditorFilesTest, TheTimerAutosavesButNotDuringATestDrive) {
+    Open(Template("Empty Field"));
+    Place("mine");
+    const auto autosaves = [this] {
+        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(folder),
+                                     [](const auto& file) { return file.path().string().contains("levelDraft_"); });
+    };
+    RuntimeEditorPlayMode::EnterPlayMode();
+    Loop::Step(SceneEditorSaveDataHelper::kAutosaveSeconds + 1);
+    Run(0.2);
+    EXPECT_EQ(autosaves(), 0);
+    RuntimeEditorPlayMode::ExitPlayMode();
+    Run(0.2);
+    EXPECT_EQ(autosaves(), 1);
+}
+
+TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) {
+    Open(Template("Empty Field"));
+    Place("mine");
+    AutosaveAndVanish();
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("mine") && Editor().IsDirty());
+
+    Open(Template("Empty Field"), "Start New");
+    EXPECT_FALSE(Named("mine"));
+    Place("second");
+    Editor().LocalAutosave();
+    SaveAs("Mine");
+    Open(Template("Empty Field"));  // would wait for ever, if it asked
+    EXPECT_FALSE(Named("second"));
+}
+
+TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {
+    Open(Template("Empty Field"));
+    const LevelPtr level = SaveAs("Mine");
+    const auto savedAt = std::filesystem::last_write_time(FileOf(level));
+    Place("later");
+    AutosaveAndVanish();
+
+    std::filesystem::last_write_time(FileOf(level), savedAt + std::chrono::hours(1));
+    Open(level);
+    EXPECT_FALSE(Named("later"));
+    std::filesystem::last_write_time(FileOf(level), savedAt - std::chrono::hours(1));
+    Open(level, "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("later"));
+    Open(level, "Load Last Save");
+    Open(level);
+    EXPECT_FALSE(Named("later"));
+}
+
+TEST_F(EditorFilesTest, ADamagedAutosaveGivesWayToTheLastSave) {
+    Open(Template("Empty Field"));
+    Place("saved");
+    const LevelPtr level = SaveAs("Mine");
+    std::filesystem::last_write_time(FileOf(level), std::filesystem::last_write_time(FileOf(level)) - std::chrono::hours(1));
+    FileCache::Get(CacheTier::Persistent, "levelDraft_" + LocalLevels::IdOf(*level) + "_local.bytes")
+        .WriteBytes(AsBytes("rubbish"));
+    Open(level, "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("saved"));
+    EXPECT_TRUE(Shows("could not be recovered"));
+}
+
+TEST_F(EditorFilesTest, ADamagedLevelLeadsHomeAndIsNotOverwritten) {
+    Open(Template("Stunt Park"));
+    const LevelPtr level = SaveAs("Mine");
+    Bytes half = *Files::Read(FileOf(level));
+    half.resize(half.size() / 2);
+    Files::Replace(FileOf(level), half);
+    Files::Replace(Path(FileOf(level)).replace_extension(".json"), AsBytes("{\"name\": "));
+
+    ASSERT_EQ(LocalLevels::All().size(), 1);
+    Open(LocalLevels::All()[0]);
+    Settle();
+    EXPECT_EQ(ModeName(), "GameModeMainMenu");
+    EXPECT_TRUE(Shows("damaged"));
+    EXPECT_EQ(Time::Scale(), 1);
+    EXPECT_EQ(Files::Read(FileOf(level)), half);
+}
+
+TEST_F(EditorFilesTest, LeavingAsksAndStaysWhenSavingFails) {
+    Open(Template("Empty Field"));
+    const LevelPtr level = SaveAs("Mine");
+    auto& veto = Place("mine").Add<Veto>();
+    veto.Activate();
+    Editor().OnExitButtonPressed();
+    Answer("Save and Exit");
+    EXPECT_TRUE(Shows("Unable to save: no finish"));
+    Answer("OK");
+
+    veto.SetEnabled(false);
+    std::filesystem::rename(LocalLevels::Folder(), folder / "away");
+    Files::Replace(LocalLevels::Folder(), {});  // a file where the folder should be
+    Editor().OnExitButtonPressed();
+    Answer("Save and Exit");
+    EXPECT_TRUE(Shows("Unable to save") && Editor().IsDirty() && RuntimeSceneEditor::IsRunning());
+
+    std::filesystem::remove(LocalLevels::Folder());
+    Editor().OnExitButtonPressed();
+    Answer("Save and Exit");
+    Settle();
+    EXPECT_EQ(ModeName(), "GameModeMainMenu");
+    EXPECT_EQ(Time::Scale(), 1);
+    Open(level);
+    EXPECT_TRUE(Named("mine"));
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,163 @@
+#include "engine/physics/body.h"
+#include "game/RuntimeEditor/Common/gamemodes/point_to_point_data.h"
+#include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
+#include "game/RuntimeEditor/Common/play_mode_button_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/driving/hud/timers.h"
+#include "game/levels/runners/floor_is_lava_runner.h"
+#include "game/levels/runners/rumble_runner.h"
+#include "game/levels/runners/simple_runners.h"
+#include "game/shell/modes/game_mode_community_play.h"
+#include "tests/game/level_editor/editor_fixture.h"
+
+namespace game {
+namespace {
+
+using Phase = GameModeRunnerBase::Phase;
+
+class GameModesTest : public EditorTest {
+protected:
+    template <class T> static T& The() { return *Find::First<T>(Inactive::Include); }
+
+    static void WaitFor(const GameModeRunnerBase& runner, Phase phase) {
+        for (int frame = 0; frame < 900 && runner.CurrentPhase() != phase; frame++) {
+            if (auto* flight = Find::First<CameraFlight>()) flight->Complete();
+            Frame();
+        }
+        if (runner.CurrentPhase() != phase) throw Error("The run does not get there");
+    }
+    static void Play(GameModeRunnerBase& runner) {
+        The<PlayModeButtonHelper>().Play(runner, runner.GetPlayModes().front());
+        WaitFor(runner, Phase::Running);
+    }
+    static void PutTruckAt(Vec3 place) {
+        Truck().MoveToGround(place, {});
+        Run(0.3);
+    }
+};
+
+TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
+    Open(Template("Stunt Park"));
+    for (GameModeRunnerBase* runner : GameModeRunnerBase::All()) {
+        SCOPED_TRACE(runner->GamemodeTag());
+        The<GameModesData>().Show(runner->Mode());
+        Run(0.1);
+        if (!runner->GetPlayModes().front().Enabled) continue;  // it needs more than a switch
+        const Bytes before = Save();
+        complaints.clear();
+        Play(*runner);
+        Body& crate = *Named("Stack of Crates")->Get<Body>(Where::Below);
+        const Vec3 placed = crate.GetTransform().Position();
+        Run(0.1);
+        crate.SetVelocity({0, 9, 9});
+        Run(0.5);
+        EXPECT_GT(Distance(crate.GetTransform().Position(), placed), 1);
+
+        runner->Restart();
+        WaitFor(*runner, Phase::Running);
+        EXPECT_LT(Distance(crate.GetTransform().Position(), placed), 0.1f);
+        Run(0.1);
+        crate.SetVelocity({0, 9, 9});
+        Run(0.3);
+
+        RuntimeEditorPlayMode::ExitPlayMode();
+        Run(0.1);
+        EXPECT_LT(Distance(crate.GetTransform().Position(), placed), 0.001f);
+        EXPECT_FALSE(Find::First<CarController>());
+        EXPECT_EQ(Time::Scale(), 0);
+        EXPECT_TRUE(Save() == before);
+        EXPECT_EQ(complaints, std::vector<std::string>());
+    }
+}
+
+TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {
+    Open(Template("Lava Run"));
+    auto& runner = The<FloorIsLavaGameModeRunner>();
+    Play(runner);
+    const Vec3 checkpoint = Named("Checkpoint")->GetTransform().Position();
+    PutTruckAt(checkpoint);
+    PutTruckAt({60, 0, 0});
+    Run(2);
+    EXPECT_LT(Distance(Truck().GetTransform().Position(), checkpoint), 4);
+
+    PutTruckAt(Named("Finish")->GetTransform().Position());
+    EXPECT_EQ(runner.CurrentPhase(), Phase::Over);
+    EXPECT_EQ(runner.Stars(), 2);
+    Answer("Back to the editor");
+    EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
+}
+
+TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNeitherSavedNorOffered) {
+    Open(Template("Lava Run"));
+    SceneObject& start = *Named("Start");
+    const auto before = TransformState::Create(start.GetTransform());
+    start.GetTransform().SetPosition(Named("Finish")->GetTransform().Position());
+    UndoManager::PushAction(TransformModificationCommand::Create(start, before));
+    UndoManager::Undo(), UndoManager::Redo();
+    EXPECT_FALSE(The<FloorIsLavaGameModeRunner>().GetPlayModes().front().Enabled);
+    Editor().OnSaveButtonPressed();
+    Run(0.2);
+    EXPECT_TRUE(Shows("Unable to save: Finish trigger is overlapping"));
+    UndoManager::Undo();
+    EXPECT_TRUE(SaveBlocker::All().empty());
+}
+
+TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
+    Open(Template("Rumble Pit"));
+    auto& runner = The<RumbleGameModeRunner>();
+    Play(runner);
+    Run(6);
+    EXPECT_EQ(runner.ScoreOf(Truck()), 0);
+    EXPECT_TRUE(std::ranges::any_of(Generator::Trucks::Spawned(),
+                                    [&](const auto& truck) { return truck && runner.ScoreOf(*truck) > 0; }));
+    PutTruckAt({0, 5, -20});
+    Run(1);
+    EXPECT_GE(runner.ScoreOf(Truck()), 10);
+    UITimerCountDown::Instance()->Subtract(1000);
+    WaitFor(runner, Phase::Over);
+}
+
+TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
+    Open(Template("Empty Field"));
+    The<GameModesData>().Show(The<ChallengeData>());
+    Play(The<ChallengeGameModeRunner>());
+    Truck().MoveTo({0, 12, 0}, {});
+    Run(0.3);
+    EXPECT_NEAR(The<ChallengeGameModeRunner>().Result(), 12, 1);
+}
+
+TEST_F(GameModesTest, CameraListsGrowWithTheirCountsWithinBounds) {
+    Open(Template("Empty Field"));
+    auto& mode = The<FreestyleData>();
+    mode.m_tvCameraCount = 2'000'000'000, mode.m_panCount = 3;
+    mode.ValidateCameraPositions();
+    ASSERT_EQ(mode.TVCameraPositions().size(), 12);
+    EXPECT_EQ(mode.TVCameraPositions()[5].label, "Camera 6");
+    EXPECT_EQ(mode.m_cameraPans.at(2).points[0].position, (Vec3{-10, 0, 0}));
+    mode.m_tvCameraCount = 4;
+    mode.ValidateCameraPositions();
+    EXPECT_EQ(mode.m_tvCameraPositions.size(), 12);
+}
+
+TEST_F(GameModesTest, ASavedLevelIsPlayedInTheModeOfItsTagOrExplained) {
+    Open(Template("Lava Run"));
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+
+    Enter<GameModeCommunityPlay>(level, "FLOORISLAVA");
+    WaitFor(The<FloorIsLavaGameModeRunner>(), Phase::Running);
+    EXPECT_FALSE(RuntimeSceneEditor::IsRunning());
+    PutTruckAt(Named("Finish")->GetTransform().Position());
+    EXPECT_EQ(The<FloorIsLavaGameModeRunner>().Stars(), 3);
+    Answer("Done");
+    Settle();
+    EXPECT_EQ(ModeName(), "GameModeGarage");
+
+    Enter<GameModeCommunityPlay>(level, "floorislava");
+    Run(0.3);
+    EXPECT_TRUE(Shows("Failed to load level"));
+    EXPECT_EQ(Time::Scale(), 1);
+}
+
+}  // namespace
+}  // namespace game

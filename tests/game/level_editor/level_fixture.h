@@ -1,0 +1,125 @@
+#pragma once
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "engine/types/codec.h"
+#include "engine/types/type.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/deleted_object_link.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
+#include "game/RuntimeEditor/package_runtime_editor/undo/entity_commands.h"
+#include "game/RuntimeEditor/package_runtime_editor/undo/modification_commands.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "tests/game/levels/career_fixture.h"
+
+namespace game {
+
+using namespace engine;
+
+class CrateData final : public Behaviour, public ISaveableComponentData {
+public:
+    float weight = 1;
+    std::string label;
+    std::vector<Vec3> nails;
+    int loads = 0;
+
+    std::string DataGuid() const override { return "crate"; }
+    void OnDataLoaded() override {
+        loads++;
+        if (label == "poison") throw InvalidOperation("poisoned");
+    }
+
+    static void Describe(Type<CrateData>& t) {
+        t.Name("Tests.CrateData").Base<Behaviour>();
+        t.Field("weight", &CrateData::weight).With(Saveable{"weight"}, FormerlySaveableAs{"box", "mass"});
+        t.Field("label", &CrateData::label).With(Saveable{"label"});
+        t.Field("nails", &CrateData::nails).With(Saveable{"nails"});
+    }
+};
+
+// A small scene to build on, with a crate to place. It comes with "rock", "hill" with "tree" on it, and "sun", which stays.
+class LevelTest : public CareerModeTest {
+protected:
+    LevelTest() {
+        Files::Replace(folder / "props/Test/crate.template",
+                       AsBytes("object crate\n  RuntimeEditableEntity\n  CrateData\n"));
+        Assets::Mount(folder / "props");
+        BeginAnew();
+    }
+
+    static void BeginAnew() {
+        Selection::ClearSelection();
+        while (auto* entity = Find::First<RuntimeEntityBase>(Inactive::Include)) DestroyNow(&entity->GetObject());
+        UndoManager::ClearBuffers();
+        Predefine("rock", nullptr, {5, 0, 0});
+        auto& hill = RuntimeEditableEntity::CreateEntityGroup(false, nullptr, false);
+        hill.SetName(hill.m_predefinedObjectId = "hill");
+        Predefine("tree", &hill.GetTransform(), {0, 3, 0});
+        Predefine("sun", nullptr, {0, 90, 0}).m_dontAllowDelete = true;
+    }
+    static RuntimeEditableEntity& Predefine(std::string id, Transform* parent, Vec3 position) {
+        auto& entity = *SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Test/crate"), parent)
+                            .Get<RuntimeEditableEntity>();
+        entity.SetName(entity.m_predefinedObjectId = id);
+        entity.GetTransform().SetLocalPosition(position);
+        return entity;
+    }
+
+    static SceneObject& Place(std::string name, Vec3 position = {}, Transform* parent = nullptr) {
+        SceneObject& crate = SceneObjectUtils::InstantiateProp(AssetProxy::FromAddress("Test/crate"), parent);
+        crate.SetName(std::move(name));
+        crate.GetTransform().SetPosition(position);
+        UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*crate.Get<RuntimeEditableEntity>()));
+        return crate;
+    }
+    static SceneObject* Named(std::string_view name) {
+        for (RuntimeEntityBase* entity : SerializationHelper::FindAllEntities())
+            if (entity->Name() == name) return &entity->GetObject();
+        return nullptr;
+    }
+
+    static Bytes Save() { return SceneEditData{SavedEntityCollection::CreateDataFromSceneObjects()}.ToBytes(); }
+    template <class T> static void Finish(const Task<T>& task) {
+        while (!task.Done()) Frame();
+    }
+    static void Load(const SceneEditData& level) {
+        BeginAnew();
+        Finish(level.m_sceneEntityData.LoadEntitiesToScene());
+    }
+    static void Load(const Bytes& bytes) { Load(SceneEditData::FromBytes(bytes)); }
+
+    // A line for each entity, with all that a player could tell it by. Poses are rounded.
+    static std::vector<std::string> Listing() {
+        const auto rounded = [](Vec3 v) {
+            return fmt::format("{},{},{}", RoundToInt(v.x * 20 + 0.123f), RoundToInt(v.y * 20 + 0.123f),
+                               RoundToInt(v.z * 20 + 0.123f));
+        };
+        std::vector<std::string> lines;
+        for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
+            const Transform& at = entity->GetTransform();
+            const auto* link = entity->Get<DeletedObjectLink>();
+            lines.push_back(GetHierarchyPath(at));
+            if (link) lines.back() += " stands for " + link->ObjectId();
+            else
+                lines.back() += fmt::format(" id={} at={} facing={} size={} {}",
+                                            entity->Get<RuntimeEditableEntity>()->m_predefinedObjectId,
+                                            rounded(at.Position()), rounded(at.Forward()), rounded(at.WorldScale()),
+                                            ToJson(SerializationHelper::SaveDataToPropertyMaps(entity->GetObject())));
+        }
+        std::ranges::sort(lines);
+        return lines;
+    }
+
+    std::vector<std::string> complaints;
+    const Subscription listening = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
+        if (entry.kind != LogKind::Info) complaints.push_back(entry.message);
+    });
+};
+
+}  // namespace game
