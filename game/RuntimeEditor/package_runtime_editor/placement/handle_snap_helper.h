@@ -16,6 +16,7 @@ struct SnappedData {
 
     void Apply(engine::Transform&) const;
     void Remove(engine::Transform&) const;
+    engine::Mat4 Matrix() const { return engine::Mat4::Pose(pivot + rotation * (positionDelta - pivot), rotation); }
 };
 
 namespace HandleSnapHelper {

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/handlers.h"
+#include "game/framework/core/token_bucket.h"
+#include "game/framework/ui/input/pointers.h"
+
+// A ring on the screen around the selection, with handles on it. Angles are degrees, clockwise from the top.
+namespace VYRGames::RuntimeEditor::Handles::Ring {
+
+inline float WrapAngle(float angle) { return std::clamp(angle - std::floor(angle / 360) * 360, 0.f, 360.f); }
+
+class ToolRing final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::ui::canvas::Image>;
+    using LockToken = TokenBucket::Token;
+    static constexpr float kMinThickness = 0.01f, kMaxThickness = 0.5f;
+
+    float m_ringThickness = 0.2f;
+
+    LockToken LockToolRing() { return m_lockTokens.ObtainToken(); }  // it stays where it is. Give it back before the ring ends
+    bool Locked() const { return m_lockTokens.AnyTokensActive(); }
+
+    float OutlineThickness() const { return m_thickness; }  // a share of the radius
+    void SetOutlineThickness(float);
+    float ScreenSpaceRadius() const;  // of the middle of the band
+    bool Visible() const { return Graphic().Enabled(); }
+    void SetVisible(bool visible) { Graphic().SetEnabled(visible); }
+    engine::ui::canvas::RectTransform& GraphicRect() const { return Graphic().Rectangle(); }
+
+    void OnAwake() override;
+    void OnDestroy() override { Destroy(m_graphicMat.Get()); }
+
+    static void Describe(engine::Type<ToolRing>&);
+
+private:
+    engine::ui::canvas::Image& Graphic() const { return *Get<engine::ui::canvas::Image>(); }
+
+    TokenBucket m_lockTokens;
+    engine::Ref<engine::Material> m_graphicMat;
+    float m_thickness = 0;
+};
+
+// A control on the ring. While it is pressed, the others beside it are hidden.
+class ToolRingItem final : public engine::Behaviour,
+                           public engine::ui::canvas::PointerDownHandler,
+                           public engine::ui::canvas::PointerUpHandler {
+public:
+    engine::Ref<ToolRing> m_toolRing;
+    float m_initialAngle = 0, m_initialRadiusModifier = 1;
+
+    float RadiusModifier = 1;             // 0 is the middle
+    bool SuspendAutoPositioning = false;  // else it returns to its angle before each picture
+
+    float Angle() const { return m_currentAngle; }
+    void SetAngle(float angle) { m_currentAngle = WrapAngle(angle); }
+    void SetPositionOnRing(float angle);  // its own angle stays
+    void SetPositionFromWorldPoint(engine::Vec3);
+    void SetScreenPosition(engine::Vec2);
+    void SetOffScreen() { Show(false); }
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnPointerDown(engine::ui::canvas::PointerEvent&) override;
+    void OnPointerUp(engine::ui::canvas::PointerEvent&) override { Release(); }
+
+    static void Describe(engine::Type<ToolRingItem>&);
+
+private:
+    void Reposition();
+    void Show(bool);
+    void Release();
+    void SetOthersActive(bool);
+
+    float m_currentAngle = 0;
+    VYRFramework::PointerDescription m_downPointer;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Handles::Ring
