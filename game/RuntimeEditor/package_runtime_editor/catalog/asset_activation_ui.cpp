@@ -44,7 +44,7 @@ Task<> AssetActivationUI::Build() {
     std::vector<const SpawnableAssetGroup*> groups;
     for (const auto& prop : props)
         if (!std::ranges::count(groups, prop->m_group.Get())) groups.push_back(prop->m_group.Get());
-    std::ranges::stable_sort(groups, SpawnableAssetGroupComparer());
+    std::ranges::sort(groups, SpawnableAssetGroupComparer());
     for (const SpawnableAssetGroup* group : groups) {
         GroupView& section = AddSection(group);
         for (const auto& prop : props) {

@@ -15,7 +15,7 @@ namespace VYRGames::RuntimeEditor {
 
 void FreeCamera::OnLateUpdate() {
     if (!IsFocusing()) {
-        input_.Read(m_input, GetTransform().Forward());
+        input_.Read(m_input, Eye().GetTransform().Forward());
         if (auto* icons = Get<CameraMouseIconDrawer>()) icons->SetMode(input_.mode);
         if (input_.doubleTap) TryFocusFromDoubleTap(*input_.doubleTap);
     }
@@ -37,7 +37,7 @@ void FreeCamera::Enable(bool on) { GetObject().SetActive(on); }
 
 void FreeCamera::Turn() {
     const Vec2 turn = input_.rotation * (input_.orbits ? Vec2{m_orbitSpeed, -m_orbitSpeed} : Vec2{m_lookSpeed, m_lookSpeed});
-    if (turn != Vec2{}) GetTransform().SetRotation(AddRotation(GetTransform().Rotation(), turn.x, turn.y));
+    if (turn != Vec2{}) Eye().GetTransform().SetRotation(AddRotation(Eye().GetTransform().Rotation(), turn.x, turn.y));
 }
 
 Quat FreeCamera::AddRotation(Quat rotation, float yaw, float pitch) {
@@ -48,10 +48,10 @@ Quat FreeCamera::AddRotation(Quat rotation, float yaw, float pitch) {
 
 void FreeCamera::Move() {
     if (input_.movement == Vec3{}) return;
-    Transform& transform = GetTransform();
+    Transform &transform = GetTransform(), &eye = Eye().GetTransform();
     const Vec3 move = input_.movement * (input_.isSpeed ? Time::UnscaledDelta() : 1) * m_moveSpeed;
-    const Vec3 right = VYRFramework::RemoveY(transform.Right());
-    const Vec3 step = input_.glides ? right * move.x + Cross(Vec3::Up(), right) * move.y : transform.DirectionToWorld(move);
+    const Vec3 right = VYRFramework::RemoveY(eye.Right());
+    const Vec3 step = input_.glides ? right * move.x + Cross(Vec3::Up(), right) * move.y : eye.DirectionToWorld(move);
 
     const std::optional<float> before = TryGetTerrainHeight();
     transform.SetPosition(transform.Position() + step);
@@ -82,20 +82,20 @@ std::optional<float> FreeCamera::TryGetTerrainHeight() const {
 
 void FreeCamera::TryFocusFromDoubleTap(Vec2 screen) {
     constexpr float kDistance = 10;
-    const Camera& camera = *Get<Camera>();
+    const Camera& camera = Eye();
     if (const auto hit =
             Physics::Raycast(camera.RayAt(screen), camera.Far() - camera.Near(), {.layers = m_terrainLayerMask}))
         Focus(hit->point, kDistance);
 }
 
 void FreeCamera::Focus(const Bounds& box) {
-    Focus(box.centre, VYRFramework::CameraUtility::CalculateDistanceRequiredToViewBounds(box, *Get<Camera>(),
+    Focus(box.centre, VYRFramework::CameraUtility::CalculateDistanceRequiredToViewBounds(box, Eye(),
                                                                                          m_boundsFocusViewportRegion));
 }
 
 void FreeCamera::Focus(Vec3 point, float distance) {
-    const Camera& camera = *Get<Camera>();
-    const Vec3 start = GetTransform().Position(), goal = point - GetTransform().Forward() * distance;
+    const Camera& camera = Eye();
+    const Vec3 start = GetTransform().Position(), goal = point - Eye().GetTransform().Forward() * distance;
     glide_ = Glide{start, goal,
                    Lerp(m_focusLerpTime.x, m_focusLerpTime.y, Distance(start, goal) / (camera.Far() - camera.Near()))};
     if (glide_->seconds <= 0) StepGlide();

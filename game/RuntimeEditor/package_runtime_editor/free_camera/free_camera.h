@@ -5,12 +5,10 @@
 
 namespace VYRGames::RuntimeEditor {
 
-// Flies the camera on its object by mouse, keys and fingers, at a steady height over the terrain. FreeCameraInput lists the
-// gestures.
+// Flies the camera on or below its object by mouse, keys and fingers, at a steady height over the terrain. FreeCameraInput lists the
+// gestures. The object is moved, and the camera is turned.
 class FreeCamera final : public engine::Behaviour {
 public:
-    using Requires = engine::TypeList<engine::Camera>;
-
     FreeCameraInput::Settings m_input;
     bool m_smoothInput = true;  // input fades over the next frames, by these shares a frame:
     float m_smoothMovementDamping = 0.1f, m_smoothRotationDamping = 0.1f;
@@ -43,6 +41,7 @@ private:
         float seconds, done = 0;
     };
 
+    engine::Camera& Eye() const { return *engine::Ref(Get<engine::Camera>(engine::Where::Below)); }
     void StepGlide();
     void TryFocusFromDoubleTap(engine::Vec2 screen);
     void Turn();

@@ -1,6 +1,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/rotation_angle_gizmo.h"
 
 #include "engine/render/material.h"
+#include "engine/render/renderer.h"
 #include "engine/types/type.h"
 
 using namespace engine;
@@ -12,6 +13,13 @@ const Property SHADER_PROP_COLOR{"_Color"}, SHADER_PROP_SHOW_ANGLES{"_ShowAngles
 const Property SHADER_PROP_ANGLE_START{"_AngleStart"}, SHADER_PROP_ANGLE_END{"_AngleEnd"};
 
 }  // namespace
+
+Material* RendererMaterialSource::Material() { return (own_ = &Get<Renderer>()->OwnMaterial()).Get(); }
+void RendererMaterialSource::OnDestroy() { Destroy(own_.Get()); }
+
+void RendererMaterialSource::Describe(Type<RendererMaterialSource>& t) {
+    t.Name("VYRGames.RuntimeEditor.RuntimeGizmos.RendererMaterialSource").Base<MaterialSource>();
+}
 
 Colour RotationAngleGizmo::GizmoColor() { return GetMaterial().Get<Colour>(SHADER_PROP_COLOR); }
 void RotationAngleGizmo::SetGizmoColor(Colour colour) { GetMaterial().Set(SHADER_PROP_COLOR, colour); }

@@ -5,6 +5,18 @@
 
 namespace VYRGames::RuntimeEditor::RuntimeGizmos {
 
+// A copy of the material of the renderer beside it, for that one alone.
+class RendererMaterialSource final : public VYRFramework::Rendering::MaterialSource {
+public:
+    engine::Material* Material() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<RendererMaterialSource>&);
+
+private:
+    engine::Ref<engine::Material> own_;
+};
+
 // Tells a material which sector of a disc to show. Angles are degrees.
 class RotationAngleGizmo final : public engine::Behaviour {
 public:

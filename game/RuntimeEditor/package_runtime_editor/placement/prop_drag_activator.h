@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/framework/ui/canvas_names.h"
+#include "engine/scene/scene_object.h"
 #include "game/RuntimeEditor/package_runtime_editor/placement/asset_drag_activator.h"
 #include "game/RuntimeEditor/package_runtime_editor/placement/handle_snap_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/placement/placement.h"

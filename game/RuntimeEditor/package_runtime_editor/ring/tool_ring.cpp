@@ -19,6 +19,8 @@ void ToolRing::OnAwake() {
     SetOutlineThickness(m_ringThickness);
 }
 
+void ToolRing::OnDestroy() { Destroy(m_graphicMat.Get()); }
+
 void ToolRing::SetOutlineThickness(float thickness) {
     static const Property SHADER_PROP_RADIUS{"_InnerRadius"};
     m_thickness = Clamp01(thickness);

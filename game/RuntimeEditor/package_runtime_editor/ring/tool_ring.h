@@ -29,7 +29,7 @@ public:
     engine::ui::canvas::RectTransform& GraphicRect() const { return Graphic().Rectangle(); }
 
     void OnAwake() override;
-    void OnDestroy() override { Destroy(m_graphicMat.Get()); }
+    void OnDestroy() override;
 
     static void Describe(engine::Type<ToolRing>&);
 
