@@ -91,7 +91,7 @@ Task<> Tap(std::vector<std::string> words) {
     co_await Frames(2);
 }
 
-// ---- The mouse: point, click, drag NAME BY_X BY_Y, roll NOTCHES
+// ---- The mouse: point, click, drag NAME BY_X BY_Y, roll NOTCHES; and a drag bit by bit: hold [BUTTON], move NAME, let go
 
 Task<> MoveMouse(Vec2 to, bool isDown, Vec2 scroll) {
     const List<Key> buttons = isDown ? List<Key>{Key::MouseLeft} : List<Key>();
@@ -116,6 +116,28 @@ Task<> Drag(std::vector<std::string> words) {
     for (int i = 0; i <= kSteps; i++) co_await MoveMouse(from + way * (float(i) / kSteps), true, {});
     co_await MoveMouse(from + way, false, {});
 }
+
+Task<> KeepButtons(Vec2 at, List<Key> buttons) {
+    OwnDevice<Mouse>("TourMouse").Queue({.position = at, .buttons = buttons});
+    co_await NextFrame();
+}
+
+Task<> HoldButton(std::vector<std::string> words) {
+    co_await KeepButtons(Input::MousePosition(), {words.empty() ? Key::MouseLeft : KeyFor(words)});
+    co_await NextFrame();
+}
+
+Task<> Move(std::vector<std::string> words) {
+    const Vec2 from = Input::MousePosition(), to = co_await Found(std::move(words));
+    List<Key> held;
+    for (const Key button : {Key::MouseLeft, Key::MouseRight, Key::MouseMiddle})
+        if (Input::Held(button)) held.push_back(button);
+    constexpr int kSteps = 20;
+    for (int i = 1; i <= kSteps; i++) co_await KeepButtons(Lerp(from, to, float(i) / kSteps), held);
+    co_await NextFrame();
+}
+
+Task<> LetGo(std::vector<std::string>) { co_await MoveMouse(Input::MousePosition(), false, {}); }
 
 Task<> Roll(std::vector<std::string> words) {
     const std::optional<float> notches = words.size() == 1 ? Number(words[0]) : std::nullopt;
@@ -162,6 +184,7 @@ Task<> Lean(std::vector<std::string> words) {
     co_await Frames(2);
 }
 
+const TourStep hold{"hold", &HoldButton}, move{"move", &Move}, letGo{"let go", &LetGo};
 const TourStep keys{"keys", &Strike};
 const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap}, point{"point", &Point},
     click{"click", &Click}, drag{"drag", &Drag}, roll{"roll", &Roll}, type{"type", &TypeText}, pad{"pad", &PressPad},

@@ -51,7 +51,7 @@ std::optional<Hit> EditorBrushTool::TryGetCursor() const {
 void EditorBrushTool::BeginStroke() {
     m_lastDab.reset();
     m_strokePoints.clear();
-    m_undoScope.emplace(UndoManager::BeginAggregationScope());
+    m_undoScope = std::make_unique<UndoManager::AggregationScope>(UndoManager::BeginAggregationScope());
     m_onStrokeStart.Raise();
     OnStrokeBegin();
 }

@@ -31,7 +31,7 @@ public:
     void SetSpacing(float spacing) { m_spacing = std::max(spacing, 0.f); }
     void SetSlopeLimit(float degrees) { m_slopeLimit = std::clamp(degrees, 0.f, 90.f); }
 
-    bool IsStroking() const { return m_undoScope.has_value(); }
+    bool IsStroking() const { return m_undoScope != nullptr; }
     std::optional<engine::Hit> TryGetCursor() const;
 
     void OnAwake() override;
@@ -56,7 +56,7 @@ private:
     void DrawCursor(engine::Camera&);
 
     PointerToken m_mouseToken, m_touchToken;
-    std::optional<UndoManager::AggregationScope> m_undoScope;
+    std::unique_ptr<UndoManager::AggregationScope> m_undoScope;
     std::vector<engine::Vec3> m_strokePoints;
     std::optional<engine::Vec3> m_lastDab;
 };

@@ -9,17 +9,6 @@ using namespace engine::ui::canvas;
 
 namespace VYRGames::RuntimeEditor {
 
-void GroupedContentUI::SetHeaderEnabled(bool enabled) {
-    if (m_headerRoot) m_headerRoot->SetActive(enabled);
-}
-
-void GroupedContentUI::Describe(Type<GroupedContentUI>& t) {
-    t.Name("VYRGames.RuntimeEditor.GroupedContentUI").Base<Behaviour>();
-    t.Field("m_headerRoot", &GroupedContentUI::m_headerRoot);
-    t.Field("m_name", &GroupedContentUI::m_name);
-    t.Field("m_contentRoot", &GroupedContentUI::m_contentRoot);
-}
-
 void AssetActivationUI::OnAwake() {
     m_groupTemplate->GetObject().SetActive(false);
     m_buttonTemplate->GetObject().SetActive(false);
@@ -63,11 +52,11 @@ AssetActivationUI::GroupView& AssetActivationUI::AddSection(const SpawnableAsset
     section.GetObject().SetActive(true);
     section.SetHeaderEnabled(m_useGroupRegions);
     _localizer.Set(*section.m_name, group ? group->GroupName() : SpawnableAssetGroup::DefaultGroupName());
-    if (auto* grid = section.m_contentRoot->Get<GridGroup>()) {
+    if (auto* grid = section.ContentRoot->Get<GridGroup>()) {
         grid->SetEnabled(false);
         m_cellSize = grid->cell, m_spacing = grid->spacing;
     }
-    return m_groups.emplace_back(&section, &section.m_contentRoot->GetObject().GetOrAdd<LayoutElement>());
+    return m_groups.emplace_back(&section, &section.ContentRoot->GetObject().GetOrAdd<LayoutElement>());
 }
 
 // Else what is left of a long list could lie above the view.
@@ -106,7 +95,7 @@ void AssetActivationUI::RealizeVisibleCells() {
     const std::array<Vec3, 4> view = m_viewport->Corners();
     const float stride = std::max((m_cellSize.y + m_spacing.y) * m_viewport->GetTransform().WorldScale().y, 1.f);
     for (GroupView& group : m_groups) {
-        const float top = group.Root->m_contentRoot->Corners()[1].y;
+        const float top = group.Root->ContentRoot->Corners()[1].y;
         const auto rowAt = [&](float y, int more) { return std::clamp(TruncateToInt(std::floor((top - y) / stride)) + more, 0, Rows(group)); };
         Reconcile(group, rowAt(view[1].y, -kSpareRows) * m_columns,
                   std::min(rowAt(view[0].y, kSpareRows + 1) * m_columns, int(group.Visible.size())));
@@ -129,7 +118,7 @@ AssetActivationButton& AssetActivationUI::TakeButton(const GroupView& group, int
     AssetActivationButton& button = *m_pool.back();
     m_pool.pop_back();
 
-    button.GetTransform().SetParent(&group.Root->m_contentRoot->GetTransform(), Keep::Local);
+    button.GetTransform().SetParent(&group.Root->ContentRoot->GetTransform(), Keep::Local);
     button.GetObject().SetActive(true);
     RectTransform& cell = *button.Get<RectTransform>();
     cell.SetAnchors({0, 1}, {0, 1});

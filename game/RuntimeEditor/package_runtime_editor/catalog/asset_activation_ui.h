@@ -7,22 +7,11 @@
 #include "engine/ui/canvas/layout.h"
 #include "game/framework/localization/localizer.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/asset_activation_button.h"
+#include "game/RuntimeEditor/package_runtime_editor/catalog/grouped_content_ui.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/filtering/filterable_collection.h"
 
 namespace VYRGames::RuntimeEditor {
-
-// A section of a list: a heading, and a place for what it holds.
-class GroupedContentUI final : public engine::Behaviour {
-public:
-    engine::Ref<engine::SceneObject> m_headerRoot;
-    engine::Ref<engine::ui::canvas::Label> m_name;
-    engine::Ref<engine::ui::canvas::RectTransform> m_contentRoot;
-
-    void SetHeaderEnabled(bool);
-
-    static void Describe(engine::Type<GroupedContentUI>&);
-};
 
 // An entry of the catalogue, as filters see it.
 struct SpawnableAssetFilterEntry final : Filtering::FilterState, Filtering::ICategoryFilterable, Filtering::ISearchFilterable {

@@ -36,7 +36,7 @@ void CreateGroupFromDrop(const Objects& objects) {
 }
 
 void ShowExistingGroupSelectionDialog(const Objects& objects) {
-    std::vector<ListSelectionItem> choices;
+    std::vector<game::ListSelectionItem> choices;
     for (const Ref<SceneObject>& group : FindExistingGroups())
         choices.push_back({group->Name(), [objects, group] {
                                if (group) Grouping::AddToGroup(objects, *group);

@@ -37,7 +37,7 @@ void ObjectTreeListItem::Bind(ObjectTreeItemData& item, float indent, bool canEx
     if (!Payload()) return;
     const bool deleted = item.As<DeletedObjectLink>();
     const LanguageKey name = Payload()->TreeName();
-    m_localizer.Set(*m_text, deleted ? LanguageKey("format_strikethrough", "<s>{0}</s>").With(ValueOf(name)) : name);
+    m_localizer.Set(*m_text, deleted ? LanguageKey("format_strikethrough", "<s>{0}</s>").With(name) : name);
     m_text->style.markup = deleted;  // the names of other things are the player's
     m_text->colour = !Payload()->IsEnabledInHierarchy() ? Colour(0.5f, 0.5f, 0.5f) : deleted ? m_deletedObjectTextColor : Colour::White();
 

@@ -1,10 +1,15 @@
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
 
+#include "game/RuntimeEditor/Common/cameras/scene_editor_cameras.h"
+#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
+
 using namespace engine;
 
 namespace VYRGames::RuntimeEditor {
 
 Camera* ViewCamera::Active() {
+    if (const auto* editor = RuntimeSceneEditor::Instance(); editor && editor->Camera())
+        if (Camera& own = editor->Camera()->ActiveCamera(); own.ActiveAndEnabled()) return &own;
     if (Camera* main = Camera::Main()) return main;
 
     Camera* last = nullptr;
