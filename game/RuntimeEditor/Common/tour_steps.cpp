@@ -1,6 +1,7 @@
 // For tours through the level editor. Objects go by their names in the level.
 //     expect objects Kicker 2           the level has so many of that name
 //     expect object Kicker 0 0 -14 3    the newest of them stands within 3 m of that place
+//     expect selected 2                 so many are selected
 #include <fmt/format.h>
 
 #include "engine/core/tour.h"
@@ -8,6 +9,7 @@
 #include "game/RuntimeEditor/Common/names.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/saving/scene_edit_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 
 using namespace engine;
 
@@ -39,6 +41,14 @@ Task<> ExpectObject(Words words) {
         throw Error(fmt::format("It stands at {:.1f} {:.1f} {:.1f}", at.x, at.y, at.z));
 }
 
+Task<> ExpectSelected(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say a number");
+    co_await NextFrame();
+    if (const std::size_t count = Selection::Selected().size(); count != std::stoul(words[0]))
+        throw Error(fmt::format("There are {}", count));
+}
+
+const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 
 }  // namespace

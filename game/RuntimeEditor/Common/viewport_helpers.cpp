@@ -24,7 +24,8 @@ void ObjectTreeDoubleClickHandler::Describe(Type<ObjectTreeDoubleClickHandler>& 
     t.Name("KRB.RuntimeEditor.ObjectTreeDoubleClickHandler").Base<Behaviour>();
     t.Field("m_doubleClickThreshold", &ObjectTreeDoubleClickHandler::m_doubleClickThreshold);
     t.Field("m_onDoubleClick", &ObjectTreeDoubleClickHandler::m_onDoubleClick);
-    t.Method("Focus", [](ObjectTreeDoubleClickHandler&, RuntimeEntityBase* entity) { SelectAndFocus(&entity->GetObject()); });
+    t.Method("Focus",
+             [](ObjectTreeDoubleClickHandler&, RuntimeEntityBase* entity) { SelectAndFocus(&entity->GetObject()); });
 }
 
 void RotationAngleGizmoController::OnAwake() {
@@ -57,7 +58,8 @@ void RotationAngleGizmoController::PlaceGizmo() {
     constexpr float kViewHeight = 4;  // where the view is so high, it has one size on the screen
     const Transform& eye = camera->GetTransform();
     const float distance = CameraUtility::FrustumHeightToDistance(kViewHeight, camera->FieldOfView());
-    const Vec3 place = camera->HalfHeight() > 0 ? about->pivot : eye.Position() + Normalise(about->pivot - eye.Position()) * distance;
+    const Vec3 place =
+        camera->HalfHeight() > 0 ? about->pivot : eye.Position() + Normalise(about->pivot - eye.Position()) * distance;
     m_gizmo->GetTransform().SetPose(place, Quat::Look(-about->axis, eye.Up()));
 }
 

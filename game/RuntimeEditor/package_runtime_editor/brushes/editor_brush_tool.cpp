@@ -75,9 +75,11 @@ void EditorBrushTool::Dab(Vec3 centre) {
     Random& random = Random::Shared();
     for (int i = 0; i < m_samplesPerDab; i++) {
         const Vec2 spot = random.InCircle();
-        const auto hit = Physics::Raycast({centre + Vec3{spot.x * m_radius, kCastHeight, spot.y * m_radius}, -Vec3::Up()}, kCastLength);
+        const auto hit =
+            Physics::Raycast({centre + Vec3{spot.x * m_radius, kCastHeight, spot.y * m_radius}, -Vec3::Up()}, kCastLength);
         if (!hit || hit->normal.y < std::cos(m_slopeLimit * kRadians)) continue;
-        if (std::ranges::any_of(m_strokePoints, [&](Vec3 painted) { return Distance(painted, hit->point) < m_spacing; })) continue;
+        if (std::ranges::any_of(m_strokePoints, [&](Vec3 painted) { return Distance(painted, hit->point) < m_spacing; }))
+            continue;
 
         const BrushSample sample{*hit, Length(spot), random.Range(0, std::numeric_limits<int>::max())};
         if (!Accept(sample)) continue;

@@ -25,7 +25,9 @@ const ScatterBrushPreset* PropScatterBrush::Preset() const {
     return option ? &option->Data : nullptr;
 }
 
-SpawnableAssetMetadata* PropScatterBrush::Asset() const { return (m_asset ? m_asset : AssetDragActivatorBase::LastPickedAsset).Get(); }
+SpawnableAssetMetadata* PropScatterBrush::Asset() const {
+    return (m_asset ? m_asset : AssetDragActivatorBase::LastPickedAsset).Get();
+}
 
 void PropScatterBrush::OnStrokeBegin() {
     const ScatterBrushPreset* preset = Preset();
@@ -55,13 +57,15 @@ void PropScatterBrush::Paint(const BrushSample& sample) {
     transform.SetRotation(alignment * Quat::AngleAxis(m_randomYaw ? random.Range(0.f, 360.f) : 0, Vec3::Up()));
     transform.SetLocalScale(transform.LocalScale() * random.Range(entry.scaleRange.x, entry.scaleRange.y));
     SceneObjectUtils::ResetObjectPosition(prop);
-    if (const auto* entity = prop.Get<RuntimeEditableEntity>()) UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
+    if (const auto* entity = prop.Get<RuntimeEditableEntity>())
+        UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
 }
 
 void PropEraseBrush::Paint(const BrushSample& sample) {
     std::array<Collider*, 64> room;
     List<Ref<RuntimeEditableEntity>> doomed;  // first all of them: to delete one takes colliders of the list along
-    for (const Collider* collider : Physics::Overlap(Volume::Ball(sample.hit.point, m_radius), room, {.layers = m_eraseLayers}))
+    for (const Collider* collider :
+         Physics::Overlap(Volume::Ball(sample.hit.point, m_radius), room, {.layers = m_eraseLayers}))
         doomed.push_back(collider->Get<RuntimeEditableEntity>(Where::Above));
     for (const Ref<RuntimeEditableEntity>& entity : doomed)
         if (entity && !entity->GetObject().IsRetired() && entity->EntityCanBeDeleted())
@@ -85,7 +89,9 @@ void ScatterBrushPreset::Describe(Type<ScatterBrushPreset>& t) {
     t.Field("m_surfaces", &ScatterBrushPreset::m_surfaces);
 }
 
-void ScatterBrushOptions::Describe(Type<ScatterBrushOptions>& t) { DescribeOptions(t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushOptions")); }
+void ScatterBrushOptions::Describe(Type<ScatterBrushOptions>& t) {
+    DescribeOptions(t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushOptions"));
+}
 
 void PropScatterBrush::Describe(Type<PropScatterBrush>& t) {
     t.Name("VYRGames.RuntimeEditor.Brushes.PropScatterBrush").Base<EditorBrushTool>();

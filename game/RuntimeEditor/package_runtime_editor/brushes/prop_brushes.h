@@ -1,10 +1,10 @@
 #pragma once
 
-#include "game/driving/surfaces/surface.h"
 #include "game/RuntimeEditor/package_runtime_editor/brushes/editor_brush_tool.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/presets/preset_options.h"
 #include "game/RuntimeEditor/package_runtime_editor/placement/placement.h"
+#include "game/driving/surfaces/surface.h"
 
 namespace VYRGames::RuntimeEditor::Brushes {
 

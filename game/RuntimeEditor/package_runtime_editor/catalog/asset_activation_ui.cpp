@@ -62,7 +62,8 @@ AssetActivationUI::GroupView& AssetActivationUI::AddSection(const SpawnableAsset
 // Else what is left of a long list could lie above the view.
 void AssetActivationUI::OnFiltersModified() {
     RequestRefresh();
-    if (auto* scrolling = m_groupsRoot->Get<Scrolling>(Where::Above)) scrolling->StopMoving(), scrolling->SetPosition({0, 1});
+    if (auto* scrolling = m_groupsRoot->Get<Scrolling>(Where::Above))
+        scrolling->StopMoving(), scrolling->SetPosition({0, 1});
 }
 
 void AssetActivationUI::OnLateUpdate() {
@@ -96,7 +97,9 @@ void AssetActivationUI::RealizeVisibleCells() {
     const float stride = std::max((m_cellSize.y + m_spacing.y) * m_viewport->GetTransform().WorldScale().y, 1.f);
     for (GroupView& group : m_groups) {
         const float top = group.Root->ContentRoot->Corners()[1].y;
-        const auto rowAt = [&](float y, int more) { return std::clamp(TruncateToInt(std::floor((top - y) / stride)) + more, 0, Rows(group)); };
+        const auto rowAt = [&](float y, int more) {
+            return std::clamp(TruncateToInt(std::floor((top - y) / stride)) + more, 0, Rows(group));
+        };
         Reconcile(group, rowAt(view[1].y, -kSpareRows) * m_columns,
                   std::min(rowAt(view[0].y, kSpareRows + 1) * m_columns, int(group.Visible.size())));
     }

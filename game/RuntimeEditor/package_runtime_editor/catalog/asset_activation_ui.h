@@ -5,16 +5,18 @@
 
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/layout.h"
-#include "game/framework/localization/localizer.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/asset_activation_button.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/grouped_content_ui.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/filtering/filterable_collection.h"
+#include "game/framework/localization/localizer.h"
 
 namespace VYRGames::RuntimeEditor {
 
 // An entry of the catalogue, as filters see it.
-struct SpawnableAssetFilterEntry final : Filtering::FilterState, Filtering::ICategoryFilterable, Filtering::ISearchFilterable {
+struct SpawnableAssetFilterEntry final : Filtering::FilterState,
+                                         Filtering::ICategoryFilterable,
+                                         Filtering::ISearchFilterable {
     explicit SpawnableAssetFilterEntry(engine::Ref<SpawnableAssetMetadata> data) : Data(data) {}
 
     std::string Category() const override { return Data->Category(); }
@@ -27,12 +29,13 @@ struct SpawnableAssetFilterEntry final : Filtering::FilterState, Filtering::ICat
 // at each end.
 class AssetActivationUI : public engine::Behaviour {
 public:
-    bool m_useGroupRegions = true;                // sections show their headings
+    bool m_useGroupRegions = true;                  // sections show their headings
     engine::Ref<GroupedContentUI> m_groupTemplate;  // the GridGroup of its content gives the size of cells
     engine::Ref<engine::SceneObject> m_groupsRoot;  // what scrolls. A FilterableCollection may lie at or above it
     engine::Ref<AssetActivationButton> m_buttonTemplate;
     engine::Ref<Props::SpawnableAssetCollection> m_propProvider;
-    engine::Ref<engine::ui::canvas::Toggle> m_loadingAssetsState, m_assetsLoadedState;  // switched on in turn; may be missing
+    engine::Ref<engine::ui::canvas::Toggle> m_loadingAssetsState,
+        m_assetsLoadedState;  // switched on in turn; may be missing
 
     void RequestRefresh() { m_refreshPending = true; }
 

@@ -89,8 +89,8 @@ void FreeCamera::TryFocusFromDoubleTap(Vec2 screen) {
 }
 
 void FreeCamera::Focus(const Bounds& box) {
-    Focus(box.centre, VYRFramework::CameraUtility::CalculateDistanceRequiredToViewBounds(box, Eye(),
-                                                                                         m_boundsFocusViewportRegion));
+    Focus(box.centre,
+          VYRFramework::CameraUtility::CalculateDistanceRequiredToViewBounds(box, Eye(), m_boundsFocusViewportRegion));
 }
 
 void FreeCamera::Focus(Vec3 point, float distance) {

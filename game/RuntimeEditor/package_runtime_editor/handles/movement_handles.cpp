@@ -4,13 +4,13 @@
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/types/type.h"
-#include "game/framework/scene/bounds.h"
-#include "game/framework/util/vectors.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/handles/input_settings.h"
 #include "game/RuntimeEditor/package_runtime_editor/placement/placement.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/framework/scene/bounds.h"
+#include "game/framework/util/vectors.h"
 
 using namespace engine;
 
@@ -60,7 +60,8 @@ void RaycastMovementHandle::OnDragBegun(Vec2 position, Operation& operation, con
     const auto* entity = first.Get<RuntimeEditableEntity>();
     const Vec3 pivot = custom ? custom->GetWorldPivot() : first.GetTransform().Position();
     m_objectStartScreenPos = Flat(camera.ToScreen(pivot));
-    m_recticleScreenPos = Flat(camera.ToScreen(entity && entity->IsEntityGroup() ? UnalignedBounds(&first).GetCenter() : pivot));
+    m_recticleScreenPos =
+        Flat(camera.ToScreen(entity && entity->IsEntityGroup() ? UnalignedBounds(&first).GetCenter() : pivot));
 
     for (const Item& item : operation.Items()) dragged_.push_back(item.target);
     m_selectedSnapPointsOnDragStart = first.Get<SnapPointProvider>();
@@ -89,7 +90,8 @@ void RaycastMovementHandle::ProcessDrag(Vec2 position, Operation& operation, con
     m_onRaycastMove.Raise(m_recticleScreenPos + travel);
 }
 
-std::optional<Hit> RaycastMovementHandle::TryMultiRaycast(const Camera& camera, Vec2 screen, const Operation& operation) const {
+std::optional<Hit> RaycastMovementHandle::TryMultiRaycast(const Camera& camera, Vec2 screen,
+                                                          const Operation& operation) const {
     if (!m_raycaster) return {};
     const Ray ray = camera.RayAt(screen);
     const auto castBeside = [&](const Item& item) {
@@ -102,7 +104,8 @@ std::optional<Hit> RaycastMovementHandle::TryMultiRaycast(const Camera& camera, 
 }
 
 void RaycastMovementHandle::Snap(Operation& operation, const Camera& camera) {
-    if (InputSettings::ObjectSnapping() == Input::Held(Key::LeftCtrl) || !m_selectedSnapPointsOnDragStart || !m_snapGizmo) return;
+    if (InputSettings::ObjectSnapping() == Input::Held(Key::LeftCtrl) || !m_selectedSnapPointsOnDragStart || !m_snapGizmo)
+        return;
     snapped_ = HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *m_selectedSnapPointsOnDragStart, *m_snapGizmo);
     if (snapped_)
         for (const Item& item : operation.Items()) snapped_->Apply(item.GetTransform());
@@ -125,8 +128,8 @@ void RaycastMovementHandle::DrawUnsnappedGhostObject(const SceneObject& object, 
     const Mat4 unsnap = Inverse(snapped_->Matrix());
     for (const MeshRenderer* renderer : object.GetAll<MeshRenderer>(Where::Below))
         if (const auto* filter = renderer->Get<MeshFilter>(); filter && filter->SharedMesh() && renderer->Enabled())
-            Graphics::DrawMesh(*filter->SharedMesh(), unsnap * renderer->GetTransform().LocalToWorld(), *m_snappingGhostMaterial,
-                               renderer->GetObject().Layer(), &camera);
+            Graphics::DrawMesh(*filter->SharedMesh(), unsnap * renderer->GetTransform().LocalToWorld(),
+                               *m_snappingGhostMaterial, renderer->GetObject().Layer(), &camera);
 }
 
 void RaycastMovementHandle::Describe(Type<RaycastMovementHandle>& t) {

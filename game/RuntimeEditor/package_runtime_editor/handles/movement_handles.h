@@ -21,7 +21,9 @@ public:
     static void Describe(engine::Type<PositionHandle>&);
 
 private:
-    Transformation::TransformationType TransformationType() const override { return Transformation::TransformationType::Position; }
+    Transformation::TransformationType TransformationType() const override {
+        return Transformation::TransformationType::Position;
+    }
     void OnDragBegun(engine::Vec2 position, Operation&, const engine::Camera&) override { m_handleScreenPos = position; }
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
 
@@ -42,7 +44,9 @@ public:
     static void Describe(engine::Type<RaycastMovementHandle>&);
 
 private:
-    Transformation::TransformationType TransformationType() const override { return Transformation::TransformationType::Position; }
+    Transformation::TransformationType TransformationType() const override {
+        return Transformation::TransformationType::Position;
+    }
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
     void OnDragEnded() override;

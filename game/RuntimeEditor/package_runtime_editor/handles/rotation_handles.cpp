@@ -64,9 +64,11 @@ void RotationHandleBase::OnPressed() {
     constexpr float kHair = 0.001f;
     const float now = Dot(Selection::FirstSelectedAncestor()->GetTransform().EulerAngles(), kAxes[about->index]);
     const float step = 90.f / float(1 << std::clamp(m_clickRotationIncrementFactor, 0, 3));
-    const Quat turn = Quat::AngleAxis(TurnToNextStep(std::round(now / kHair) * kHair + kHair / 10, step), kAxes[about->index]);
-    Helper().TransformSelection(TransformationType(),
-                                [&](const Item& item) { RotateAround(item.GetTransform(), item.GetCurrentWorldPivot(), turn); });
+    const Quat turn =
+        Quat::AngleAxis(TurnToNextStep(std::round(now / kHair) * kHair + kHair / 10, step), kAxes[about->index]);
+    Helper().TransformSelection(TransformationType(), [&](const Item& item) {
+        RotateAround(item.GetTransform(), item.GetCurrentWorldPivot(), turn);
+    });
 }
 
 RotationHandleBase::RotationAxis RotationHandle::GetRotationAxis(Vec3 view, Quat rotation) const {

@@ -15,7 +15,7 @@ public:
     };
 
     bool m_incrementOnClick = true;
-    int m_clickRotationIncrementFactor = 0;              // so often the step of 90 degrees is halved, up to 3 times
+    int m_clickRotationIncrementFactor = 0;             // so often the step of 90 degrees is halved, up to 3 times
     engine::WiredEvent<float, float> m_onAngleChanged;  // where on the ring it began, and where it is
 
     // Of the first object: as it stood when the drag began, or as it stands. None: nothing is selected.
@@ -28,7 +28,9 @@ protected:
     virtual RotationAxis GetRotationAxis(engine::Vec3 viewDirection, engine::Quat rotation) const = 0;
 
 private:
-    Transformation::TransformationType TransformationType() const override { return Transformation::TransformationType::Rotation; }
+    Transformation::TransformationType TransformationType() const override {
+        return Transformation::TransformationType::Rotation;
+    }
     void OnPressed() override;
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
@@ -62,7 +64,9 @@ public:
     static void Describe(engine::Type<DynamicViewAxisRotationHandle>&);
 
 private:
-    RotationAxis GetRotationAxis(engine::Vec3 view, engine::Quat rotation) const override { return GetBestAxis(view, rotation); }
+    RotationAxis GetRotationAxis(engine::Vec3 view, engine::Quat rotation) const override {
+        return GetBestAxis(view, rotation);
+    }
 };
 
 }  // namespace VYRGames::RuntimeEditor::Handles

@@ -1,9 +1,9 @@
 #include "game/RuntimeEditor/package_runtime_editor/handles/scale_handles.h"
 
 #include "engine/types/type.h"
-#include "game/framework/scene/bounds.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/framework/scene/bounds.h"
 
 using namespace engine;
 
@@ -23,7 +23,8 @@ void ScaleHandle::ProcessDrag(Vec2 position, Operation& operation, const Camera&
     const float factor = Factor(position - m_startCenter, m_startDisplacement);
     for (const Item& item : operation.Items()) {
         item.Untransform();
-        Transformation::TransformationUtils::ScaleAround(item.GetTransform(), FixedPoint(item), Helper().GetLocalScale(item, Vec3::One() * factor));
+        Transformation::TransformationUtils::ScaleAround(item.GetTransform(), FixedPoint(item),
+                                                         Helper().GetLocalScale(item, Vec3::One() * factor));
     }
     if (!Near(factor, 1)) operation.NotifyTransformationModified();
 }
@@ -39,7 +40,9 @@ void GrowScaleHandle::OnDragBegun(Vec2 position, Operation& operation, const Cam
     m_gizmoHandlePointBase = (corners[0] + corners[3]) / 2;
 }
 
-float GrowScaleHandle::Factor(Vec2 displacement, Vec2 atFirst) const { return std::max(Dot(displacement, atFirst) / Dot(atFirst, atFirst), 0.f); }
+float GrowScaleHandle::Factor(Vec2 displacement, Vec2 atFirst) const {
+    return std::max(Dot(displacement, atFirst) / Dot(atFirst, atFirst), 0.f);
+}
 
 void GrowScaleHandle::Describe(Type<GrowScaleHandle>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.GrowScaleHandle").Base<ScaleHandle>();

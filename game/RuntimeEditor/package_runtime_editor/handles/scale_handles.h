@@ -12,11 +12,15 @@ public:
     static void Describe(engine::Type<ScaleHandle>&);
 
 protected:
-    Transformation::TransformationType TransformationType() const override { return Transformation::TransformationType::Scale; }
+    Transformation::TransformationType TransformationType() const override {
+        return Transformation::TransformationType::Scale;
+    }
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
 
-    virtual float Factor(engine::Vec2 displacement, engine::Vec2 atFirst) const { return Length(displacement) / Length(atFirst); }
+    virtual float Factor(engine::Vec2 displacement, engine::Vec2 atFirst) const {
+        return Length(displacement) / Length(atFirst);
+    }
     virtual engine::Vec3 FixedPoint(const Item& item) const { return item.GetInitialWorldPivot(); }
 
 private:

@@ -13,7 +13,9 @@ namespace VYRGames::RuntimeEditor::Handles {
 
 using namespace Transformation;
 
-TransformToolsHelper& TransformHandle::Helper() const { return *Ref(Get<TransformToolsHelper>(Where::Above, Inactive::Include)); }
+TransformToolsHelper& TransformHandle::Helper() const {
+    return *Ref(Get<TransformToolsHelper>(Where::Above, Inactive::Include));
+}
 
 void TransformHandle::BeginDrag(Vec2 position) {
     const Camera* camera = ViewCamera::Active();
@@ -62,14 +64,19 @@ void ProtectionsHandleValidator::ValidateSelection(ValidationArgs& validation) c
         return object && TransformationProtections::Can(Transformation::TransformationType(m_action), *object);
     };
     const bool needsAll = m_action == Action::Delete || m_action == Action::Duplicate;
-    if (!(needsAll ? std::ranges::all_of(Selection::Selected(), allows) : std::ranges::any_of(Selection::Selected(), allows)))
+    if (!(needsAll ? std::ranges::all_of(Selection::Selected(), allows)
+                   : std::ranges::any_of(Selection::Selected(), allows)))
         validation.Invalidate();
 }
 
 void Describe(Type<ProtectionsHandleValidator::Action>& t) {
     using enum ProtectionsHandleValidator::Action;
     t.Name("VYRGames.RuntimeEditor.Handles.ProtectionsHandleValidator+Action");
-    t.Value("Position", Position).Value("Rotation", Rotation).Value("Scale", Scale).Value("Delete", Delete).Value("Duplicate", Duplicate);
+    t.Value("Position", Position)
+        .Value("Rotation", Rotation)
+        .Value("Scale", Scale)
+        .Value("Delete", Delete)
+        .Value("Duplicate", Duplicate);
 }
 
 void ProtectionsHandleValidator::Describe(Type<ProtectionsHandleValidator>& t) {

@@ -23,7 +23,8 @@ protected:
 
     Transformation::TransformToolsHelper& Helper() const;
     void PlaceAt(engine::Vec2 screen);
-    static std::optional<engine::Vec3> TryRaycastToObjPlane(const engine::Camera&, engine::Vec3 point, engine::Vec3 normal, engine::Vec2 screen);
+    static std::optional<engine::Vec3> TryRaycastToObjPlane(const engine::Camera&, engine::Vec3 point, engine::Vec3 normal,
+                                                            engine::Vec2 screen);
 
 private:
     void BeginDrag(engine::Vec2) final;

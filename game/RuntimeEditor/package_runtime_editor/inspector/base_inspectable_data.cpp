@@ -11,6 +11,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/global_properties.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_api.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/inspector_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/placement/prop_drag_activator.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
 #include "game/RuntimeEditor/scene_manager.h"
@@ -42,7 +43,7 @@ bool BaseInspectableData::IsLoadInProgress() {
     return SerializationHelper::IsLoading() || RuntimeEditorSceneManager::IsLoading();
 }
 
-bool BaseInspectableData::IsPlacingProp() { return false; }  // nothing places props yet
+bool BaseInspectableData::IsPlacingProp() { return Props::PropDragActivator::IsActivatingPropViaPlayerInput(); }
 bool BaseInspectableData::IsEditing() {
     return RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive();
 }

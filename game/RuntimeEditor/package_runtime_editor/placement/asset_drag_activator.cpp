@@ -13,7 +13,8 @@ namespace VYRGames::RuntimeEditor {
 
 void AssetDragActivatorBase::StartDrag(SpawnableAssetMetadata& data, int pointerId) {
     if (drag_) return Log::Warning("A drag event is already in progress.", this);
-    const auto pointer = pointerId < 0 ? PointerDescription::MouseLeft : PointerDescription::GetTouchPointerDescription(pointerId);
+    const auto pointer =
+        pointerId < 0 ? PointerDescription::MouseLeft : PointerDescription::GetTouchPointerDescription(pointerId);
     drag_ = Drag{&data, pointerId, int(Time::Frame()), PointerToken::Create(pointer)};
     LastPickedAsset = &data;
     OnStartDrag(data);
@@ -83,7 +84,8 @@ void AssetDragActivatorBase::Describe(Type<AssetDragActivatorBase>& t) {
 
 void PropPlacementReticule::ShowSharedReticule(Vec2 screen) {
     if (!_sharedInstance)
-        _sharedInstance = Assets::Instantiate("RuntimeEditor/ReticuleCanvas").Get<PropPlacementReticule>(Where::Below, Inactive::Include);
+        _sharedInstance =
+            Assets::Instantiate("RuntimeEditor/ReticuleCanvas").Get<PropPlacementReticule>(Where::Below, Inactive::Include);
     _sharedInstance->UpdateState(screen, true);
 }
 

@@ -29,7 +29,9 @@ public:
     int DragSeed() const { return drag_->seed; }
     engine::Vec2 RawInputScreenPos() const { return drag_->rawInputPos; }
     engine::Vec2 RawDragScreenPos() const { return drag_->rawDragPos; }  // a little above a finger, which would hide it
-    engine::Vec2 DragScreenPos() const { return drag_->interpolatedDragPos.value_or(drag_->rawDragPos); }  // follows that smoothly
+    engine::Vec2 DragScreenPos() const {
+        return drag_->interpolatedDragPos.value_or(drag_->rawDragPos);
+    }  // follows that smoothly
 
     static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);  // that lift
 

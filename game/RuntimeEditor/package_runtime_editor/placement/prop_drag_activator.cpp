@@ -30,7 +30,8 @@ void RemoveComponentsFromRenderOnlyObject(SceneObject& object) {
 }
 
 void NameAfter(SceneObject& object, const SpawnableAssetMetadata& data) {
-    if (data.DisplayName().find_first_not_of(" \t") != std::string::npos) SceneObjectUtils::RenameObject(&object, data.DisplayName(), false);
+    if (data.DisplayName().find_first_not_of(" \t") != std::string::npos)
+        SceneObjectUtils::RenameObject(&object, data.DisplayName(), false);
 }
 
 }  // namespace
@@ -54,7 +55,8 @@ void PropGhost::Show(bool shown) const {
 void PropDragActivator::OnStartDrag(SpawnableAssetMetadata& data) {
     const auto* own = m_currentDragRenderObject.emplace(data, DragSeed()).GetObject().Get<SnapPointProvider>();
     if (m_allowObjectSnapping && own)
-        m_otherSnapPointsOnDragStart = Handles::HandleSnapHelper::CaptureProviders([&](const auto& provider) { return &provider != own; });
+        m_otherSnapPointsOnDragStart =
+            Handles::HandleSnapHelper::CaptureProviders([&](const auto& provider) { return &provider != own; });
 }
 
 void PropDragActivator::OnLateUpdate() {
@@ -96,7 +98,8 @@ void PropDragActivator::OnDragComplete(const Landing& landing, PropGhost) {
 void PropDragActivator::OnTapActivate(SpawnableAssetMetadata& data) {
     if (!m_raycaster) return;
     LastPickedAsset = &data;
-    if (const auto hit = m_raycaster->TryRaycast(ViewCamera::Active(), ScreenSize() / 2)) ActivateProp(data, int(Time::Frame()), *hit);
+    if (const auto hit = m_raycaster->TryRaycast(ViewCamera::Active(), ScreenSize() / 2))
+        ActivateProp(data, int(Time::Frame()), *hit);
 }
 
 void PropDragActivator::ClearDragState() {
@@ -107,7 +110,8 @@ void PropDragActivator::ClearDragState() {
     if (m_snapGizmo) m_snapGizmo->Clear();
 }
 
-SceneObject* PropDragActivator::ActivateProp(SpawnableAssetMetadata& data, int seed, const Hit& hit, const std::optional<Handles::SnappedData>& snap) {
+SceneObject* PropDragActivator::ActivateProp(SpawnableAssetMetadata& data, int seed, const Hit& hit,
+                                             const std::optional<Handles::SnappedData>& snap) {
     BeforeActivationEventsArgs before{hit};
     m_onBeforeActivateProp.Raise(before);
     if (before.Cancelled) return nullptr;
@@ -120,7 +124,8 @@ SceneObject* PropDragActivator::ActivateProp(SpawnableAssetMetadata& data, int s
 
     OnPropPlaced(prop);
     OnPropActivated.Raise(*this, {prop, data});
-    if (const auto* entity = prop.Get<RuntimeEditableEntity>()) UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
+    if (const auto* entity = prop.Get<RuntimeEditableEntity>())
+        UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
     SceneObjectUtils::ResetObjectPosition(prop);
     return &prop;
 }
@@ -136,7 +141,8 @@ SceneObject& PropDragActivator::InstantiateProp(const AssetProxy& asset, Transfo
 }
 
 void PropDragActivator::SetSeededParams(SceneObject& object, int seed) {
-    for (auto* data : object.GetAll<ISeedableEntityData>(Where::Below, Inactive::Include)) data->RandomizeEntityParameters(seed);
+    for (auto* data : object.GetAll<ISeedableEntityData>(Where::Below, Inactive::Include))
+        data->RandomizeEntityParameters(seed);
 }
 
 void PropDragActivator::Describe(Type<PropDragActivator>& t) {
@@ -145,7 +151,8 @@ void PropDragActivator::Describe(Type<PropDragActivator>& t) {
     t.Field("m_propPlacer", &PropDragActivator::m_propPlacer);
     t.Field("m_snapGizmo", &PropDragActivator::m_snapGizmo);
     t.Field("m_allowObjectSnapping", &PropDragActivator::m_allowObjectSnapping);
-    t.Method("SetAllowObjectSnapping", [](PropDragActivator& activator, bool allow) { activator.m_allowObjectSnapping = allow; });
+    t.Method("SetAllowObjectSnapping",
+             [](PropDragActivator& activator, bool allow) { activator.m_allowObjectSnapping = allow; });
 }
 
 void DeferredPropDragActivator::OnDragComplete(const Landing& landing, PropGhost ghost) {

@@ -16,7 +16,8 @@ namespace VYRGames::RuntimeEditor::Props {
 class PropGhost {
 public:
     PropGhost(const SpawnableAssetMetadata&, int seed);
-    PropGhost(PropGhost&& other) noexcept : object_(std::exchange(other.object_, {})), renderers_(std::move(other.renderers_)) {}
+    PropGhost(PropGhost&& other) noexcept
+        : object_(std::exchange(other.object_, {})), renderers_(std::move(other.renderers_)) {}
     ~PropGhost() { Destroy(object_.Get()); }
 
     engine::SceneObject& GetObject() const { return *object_; }
@@ -50,10 +51,13 @@ public:
     static inline constinit engine::Event<PropDragActivator&, ActivationEventArgs> OnPropActivated;
 
     // One undo step; the prop is selected. nullptr: somebody objected.
-    engine::SceneObject* ActivateProp(SpawnableAssetMetadata&, int seed, const engine::Hit&, const std::optional<Handles::SnappedData>& = {});
+    engine::SceneObject* ActivateProp(SpawnableAssetMetadata&, int seed, const engine::Hit&,
+                                      const std::optional<Handles::SnappedData>& = {});
 
     static engine::SceneObject& InstantiateProp(const AssetProxy&, engine::Transform* parent);
-    static bool IsActivatingPropViaPlayerInput() { return _isActivatingProp; }  // for a prop that awakes: it is not being loaded
+    static bool IsActivatingPropViaPlayerInput() {
+        return _isActivatingProp;
+    }  // for a prop that awakes: it is not being loaded
     static void SetSeededParams(engine::SceneObject&, int seed);
 
     void OnLateUpdate() override;

@@ -2,12 +2,12 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
-#include "game/framework/scene/bounds.h"
-#include "game/rendering/camera_utility.h"
 #include "game/RuntimeEditor/package_runtime_editor/transformation/transformation_utils.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/framework/scene/bounds.h"
+#include "game/rendering/camera_utility.h"
 
 using namespace engine;
 
@@ -79,7 +79,8 @@ std::optional<Rect> DefaultPositioner::DoLayout() const {
 
 float DefaultPositioner::GetMinimumScreenDiameter() const {
     constexpr float kCentimetresAnInch = 2.54f;
-    if (m_minSizeMode == MinSizeMode::PhysicalSize) return std::max(m_minPhysicalSizeDiameter, 0.f) / kCentimetresAnInch * Screen::Dpi();
+    if (m_minSizeMode == MinSizeMode::PhysicalSize)
+        return std::max(m_minPhysicalSizeDiameter, 0.f) / kCentimetresAnInch * Screen::Dpi();
     return m_minSizeMode == MinSizeMode::RelativeToScreen ? Clamp01(m_minScreenScaleDiameter) * SmallerScreenSide() : 0;
 }
 
@@ -103,7 +104,8 @@ std::optional<Rect> FixedSizePositioner::DoLayout() const {
     const Camera* camera = ViewCamera::Active();
     const SceneObject* object = Selection::FirstSelectedAncestor();
     if (!camera || !(m_overridePosition || object)) return {};
-    const Vec3 point = camera->ToScreen(m_overridePosition ? *m_overridePosition : Transformation::TransformationUtils::GetPivotPoint(*object));
+    const Vec3 point = camera->ToScreen(m_overridePosition ? *m_overridePosition
+                                                           : Transformation::TransformationUtils::GetPivotPoint(*object));
     if (point.z <= 0) return {};
     return SquareAbout(Flat(point), Clamp01(m_screenScaleDiameter) * SmallerScreenSide());
 }

@@ -6,9 +6,9 @@
 #include "engine/types/marks.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
-#include "game/framework/scene/hierarchy.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/framework/scene/hierarchy.h"
 
 using namespace engine;
 
@@ -41,7 +41,9 @@ void ToolRingItem::OnAwake() {
     SetAngle(m_initialAngle);
     RadiusModifier = m_initialRadiusModifier;
     if (m_toolRing) return ui::canvas::Canvas::beforeRender.Add(this, &ToolRingItem::Reposition);
-    Log::Error(fmt::format("Error initializing ToolRingItem {} (tool ring is unassigned).", VYRFramework::GetHierarchyPath(GetTransform())), this);
+    Log::Error(fmt::format("Error initializing ToolRingItem {} (tool ring is unassigned).",
+                           VYRFramework::GetHierarchyPath(GetTransform())),
+               this);
     Destroy(this);
 }
 
@@ -53,7 +55,8 @@ void ToolRingItem::Reposition() {
 
 void ToolRingItem::SetPositionOnRing(float angle) {
     const Vec2 direction{std::sin(angle * kRadians), std::cos(angle * kRadians)};
-    SetScreenPosition(Flat(m_toolRing->GetTransform().Position()) + direction * (RadiusModifier * m_toolRing->ScreenSpaceRadius()));
+    SetScreenPosition(Flat(m_toolRing->GetTransform().Position()) +
+                      direction * (RadiusModifier * m_toolRing->ScreenSpaceRadius()));
 }
 
 void ToolRingItem::SetPositionFromWorldPoint(Vec3 point) {

@@ -18,7 +18,9 @@ public:
 
     float m_ringThickness = 0.2f;
 
-    LockToken LockToolRing() { return m_lockTokens.ObtainToken(); }  // it stays where it is. Give it back before the ring ends
+    LockToken LockToolRing() {
+        return m_lockTokens.ObtainToken();
+    }  // it stays where it is. Give it back before the ring ends
     bool Locked() const { return m_lockTokens.AnyTokensActive(); }
 
     float OutlineThickness() const { return m_thickness; }  // a share of the radius

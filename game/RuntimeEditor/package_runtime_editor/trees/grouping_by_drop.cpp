@@ -1,9 +1,9 @@
 #include "game/RuntimeEditor/package_runtime_editor/trees/grouping_by_drop.h"
 
 #include "engine/scene/find.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 
 using namespace engine;
 using game::DialogUtil;
@@ -18,7 +18,8 @@ LanguageKey Text(const char* english) { return {english, english}; }
 Objects FindExistingGroups() {
     Objects groups;
     for (const RuntimeEditableEntity* entity : Find::All<RuntimeEditableEntity>(Inactive::Include))
-        if (entity->IsEntityGroup() && entity->CanBeShownInHierarchy() && entity->EntityCanBeSaved() && entity->EntityCanBeReparented())
+        if (entity->IsEntityGroup() && entity->CanBeShownInHierarchy() && entity->EntityCanBeSaved() &&
+            entity->EntityCanBeReparented())
             groups.push_back(&entity->GetObject());
     std::ranges::sort(groups);
     return groups;
@@ -31,7 +32,8 @@ void CreateGroupFromDropWithName(Objects objects, std::string_view name) {
 }
 
 void CreateGroupFromDrop(const Objects& objects) {
-    DialogUtil::ShowTextInputDialog(Text("New Group"), [objects](std::string name) { CreateGroupFromDropWithName(objects, name); },
+    DialogUtil::ShowTextInputDialog(Text("New Group"),
+                                    [objects](std::string name) { CreateGroupFromDropWithName(objects, name); },
                                     {.initialValue = "Group", .placeholder = Text("Group name")});
 }
 
@@ -54,7 +56,8 @@ void ShowCreateGroupDialog(SceneObject& recipient, SelectionSet::Objects dropped
     if (FindExistingGroups().empty()) return CreateGroupFromDrop(objects);
     DialogUtil::ShowTwoChoiceAndCancelDialog(
         Text("Group Objects"), Text("How would you like to group these objects?"), Text("New Group"),
-        [objects] { CreateGroupFromDrop(objects); }, Text("Existing Group"), [objects] { ShowExistingGroupSelectionDialog(objects); });
+        [objects] { CreateGroupFromDrop(objects); }, Text("Existing Group"),
+        [objects] { ShowExistingGroupSelectionDialog(objects); });
 }
 
 }  // namespace VYRGames::RuntimeEditor::ObjectTrees

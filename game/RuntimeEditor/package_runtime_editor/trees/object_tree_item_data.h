@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "engine/scene/component.h"
-#include "game/framework/localization/language.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/object_tree_viewable.h"
 #include "game/RuntimeEditor/package_runtime_editor/filtering/filterable.h"
+#include "game/framework/localization/language.h"
 
 namespace VYRGames::RuntimeEditor::ObjectTrees {
 
@@ -21,7 +21,9 @@ public:
     template <class T> T* As() const { return dynamic_cast<T*>(m_obj.Get()); }
     engine::SceneObject* GetObject() const { return m_obj ? &m_obj->GetObject() : nullptr; }
 
-    bool CanBeSelected() const { return Payload() && Payload()->CanBeSelectedInHierarchy() && Payload()->IsEnabledInHierarchy(); }
+    bool CanBeSelected() const {
+        return Payload() && Payload()->CanBeSelectedInHierarchy() && Payload()->IsEnabledInHierarchy();
+    }
     std::string SearchableName() const override { return Payload() ? Language::GetTranslation(Payload()->TreeName()) : ""; }
 
     bool expanded = false, selected = false;

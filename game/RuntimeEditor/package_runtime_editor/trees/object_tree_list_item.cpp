@@ -23,7 +23,8 @@ Sprite* UseObjectTreeIcon::GetObjectTreeIcon() const { return m_icon.Get(); }
 
 Sprite* DefaultObjectTreeIconResolver::ResolveIcon(const ObjectTreeItemData& item) const {
     if (const auto* own = item.GetObject()->Get<IObjectTreeIconSource>()) return own->GetObjectTreeIcon();
-    if (const auto* entity = item.As<RuntimeEditableEntity>(); entity && entity->IsEntityGroup()) return m_entityGroupIcon.Get();
+    if (const auto* entity = item.As<RuntimeEditableEntity>(); entity && entity->IsEntityGroup())
+        return m_entityGroupIcon.Get();
     return item.As<DeletedObjectLink>() ? m_deletedObjectIcon.Get() : nullptr;
 }
 
@@ -39,7 +40,9 @@ void ObjectTreeListItem::Bind(ObjectTreeItemData& item, float indent, bool canEx
     const LanguageKey name = Payload()->TreeName();
     m_localizer.Set(*m_text, deleted ? LanguageKey("format_strikethrough", "<s>{0}</s>").With(name) : name);
     m_text->style.markup = deleted;  // the names of other things are the player's
-    m_text->colour = !Payload()->IsEnabledInHierarchy() ? Colour(0.5f, 0.5f, 0.5f) : deleted ? m_deletedObjectTextColor : Colour::White();
+    m_text->colour = !Payload()->IsEnabledInHierarchy() ? Colour(0.5f, 0.5f, 0.5f)
+                     : deleted                          ? m_deletedObjectTextColor
+                                                        : Colour::White();
 
     const auto* icons = Get<DefaultObjectTreeIconResolver>();
     Sprite* icon = icons ? icons->ResolveIcon(item) : nullptr;

@@ -2,8 +2,8 @@
 
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
-#include "game/framework/localization/localizer.h"
 #include "game/RuntimeEditor/package_runtime_editor/trees/object_tree_item_data.h"
+#include "game/framework/localization/localizer.h"
 
 namespace VYRGames::RuntimeEditor::ObjectTrees {
 

@@ -3,14 +3,15 @@
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/Common/cameras/scene_editor_cameras.h"
-#include "game/framework/scene/bounds.h"
-#include "game/rendering/camera_utility.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/deleted_object_link.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/entity_sections.h"
 #include "game/RuntimeEditor/package_runtime_editor/trees/grouping_by_drop.h"
 #include "game/RuntimeEditor/package_runtime_editor/undo/entity_commands.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/framework/scene/bounds.h"
+#include "game/rendering/camera_utility.h"
 
 using namespace engine;
 
@@ -38,7 +39,8 @@ void FocusOnSelectionIfNeeded() {
     const std::optional<Bounds> box = SceneEditorCameras::TryGetCombinedBounds(Selection::Selected());
     if (!cameras || !box) return;
     const float coverage = ScreenCoverage(*box, cameras->ActiveCamera());
-    if (coverage < RuntimeEntityTreeUI::MinScreenCoverage || coverage > RuntimeEntityTreeUI::MaxScreenCoverage) cameras->Focus(*box);
+    if (coverage < RuntimeEntityTreeUI::MinScreenCoverage || coverage > RuntimeEntityTreeUI::MaxScreenCoverage)
+        cameras->Focus(*box);
 }
 
 }  // namespace
@@ -64,7 +66,8 @@ void RuntimeEntityTreeUI::OnStart() {
 
 void RuntimeEntityTreeUI::OnLateUpdate() {
     for (const Ref<SceneObject>& group : std::exchange(changedGroups_, {}))
-        if (group) Grouping::CentreOnMembers(*group);
+        if (auto* control = group ? group->Get<Inspector::GroupInspectorControl>() : nullptr)
+            control->UpdateCenterOnChildrenChanged();
     if (std::exchange(selectionChanged_, false)) TakeOverSelection();
     if (visibleOnly_ && visibleOnly_->IsDue()) RefreshVisibleOnlyFilter();
     RuntimeObjectTreeUI::OnLateUpdate();
@@ -113,7 +116,8 @@ void RuntimeEntityTreeUI::OnObjectRenamed(EntityRef entity) {
 }
 
 void RuntimeEntityTreeUI::OnChildrenChanged(const ObjectTreeItemData* parent) {
-    if (parent && !std::ranges::count(changedGroups_, Ref(parent->GetObject()))) changedGroups_.push_back(parent->GetObject());
+    if (parent && !std::ranges::count(changedGroups_, Ref(parent->GetObject())))
+        changedGroups_.push_back(parent->GetObject());
 }
 
 void RuntimeEntityTreeUI::OnRevealGroup(RuntimeEditableEntity& group) {
@@ -157,7 +161,8 @@ void RuntimeEntityTreeUI::OnUiItemDrop(ObjectTreeItemData* recipient, Items item
     Transform* const parent = recipient ? &recipient->GetObject()->GetTransform() : nullptr;
     const auto step = UndoManager::BeginAggregationScope();
     for (const ObjectTreeItemData* item : items)
-        if (TryGetParent(*item) != recipient) UndoManager::PushAction(EntityReparentedCommand::Reparent(*item->GetObject(), parent));
+        if (TryGetParent(*item) != recipient)
+            UndoManager::PushAction(EntityReparentedCommand::Reparent(*item->GetObject(), parent));
 }
 
 // ---- Only what can be seen

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "game/framework/core/validation.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_editor_events.h"
 #include "game/RuntimeEditor/package_runtime_editor/trees/runtime_object_tree_ui.h"
 #include "game/RuntimeEditor/package_runtime_editor/trees/visible_on_screen_filter.h"
+#include "game/framework/core/validation.h"
 
 namespace VYRGames::RuntimeEditor::ObjectTrees {
 
@@ -36,7 +36,9 @@ private:
     bool ValidateDragDropAction(ObjectTreeItemData* recipient, Items) override;
     void OnUiItemDrop(ObjectTreeItemData* recipient, Items) override;
     int32_t CheckObjectDeleteInProgress(const ObjectTreeItemData&) const override;
-    bool IsLeftOut(const ObjectTreeItemData& item) const override { return item.IsHiddenByFilter(VisibleOnScreenFilter::VisibilityFilterKey); }
+    bool IsLeftOut(const ObjectTreeItemData& item) const override {
+        return item.IsHiddenByFilter(VisibleOnScreenFilter::VisibilityFilterKey);
+    }
 
     ObjectTreeItemData* ItemOf(const engine::SceneObject&) const;  // nullptr: it is not listed
     void OnObjectAwoke(EntityRef);

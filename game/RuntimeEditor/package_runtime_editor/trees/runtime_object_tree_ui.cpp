@@ -87,9 +87,11 @@ void RuntimeObjectTreeUI::Arrange() {
     m_treeView->SetLines(std::move(lines));
 }
 
-void RuntimeObjectTreeUI::AddLines(ObjectTreeItemData& item, int depth, bool belowMatch, std::vector<TreeView::Line>& lines) const {
+void RuntimeObjectTreeUI::AddLines(ObjectTreeItemData& item, int depth, bool belowMatch,
+                                   std::vector<TreeView::Line>& lines) const {
     belowMatch = belowMatch || !item.IsHiddenByAnyFilter();
-    auto shown = item.children | std::views::filter([&](const ObjectTreeItemData* child) { return IsShown(*child, belowMatch); });
+    auto shown =
+        item.children | std::views::filter([&](const ObjectTreeItemData* child) { return IsShown(*child, belowMatch); });
     lines.push_back({&item, depth, !shown.empty()});
     if (item.expanded)
         for (ObjectTreeItemData* child : shown) AddLines(*child, depth + 1, belowMatch, lines);

@@ -43,8 +43,10 @@ protected:
     virtual bool ValidateDragDropAction(ObjectTreeItemData* recipient, Items);
     virtual void OnUiItemDrop(ObjectTreeItemData* recipient, Items) = 0;
 
-    virtual int32_t CheckObjectDeleteInProgress(const ObjectTreeItemData&) const { return 0; }  // whose place a new item takes
-    virtual bool IsLeftOut(const ObjectTreeItemData&) const { return false; }                   // whatever matches
+    virtual int32_t CheckObjectDeleteInProgress(const ObjectTreeItemData&) const {
+        return 0;
+    }                                                                          // whose place a new item takes
+    virtual bool IsLeftOut(const ObjectTreeItemData&) const { return false; }  // whatever matches
 
     void Invalidate() { stale_ = true; }
 

@@ -46,7 +46,8 @@ void TreeView::ToggleExpanded(ObjectTreeItemData& item) {
 
 void TreeView::Click(ObjectTreeItemData& item) {
     std::vector<ObjectTreeItemData*> wanted = IsControlHeld() ? SelectedItems() : std::vector<ObjectTreeItemData*>();
-    if (const int start = IndexOf(rangeStart_); start >= 0 && (Input::Held(Key::LeftShift) || Input::Held(Key::RightShift))) {
+    if (const int start = IndexOf(rangeStart_);
+        start >= 0 && (Input::Held(Key::LeftShift) || Input::Held(Key::RightShift))) {
         const int end = IndexOf(&item);
         for (int i = std::min(start, end); i <= std::max(start, end); i++) wanted.push_back(lines_[std::size_t(i)].item);
     } else {
@@ -98,7 +99,7 @@ void TreeView::Scroll() {
     float top = content.Anchored().y;
     if (const int index = IndexOf(std::exchange(scrollTo_, nullptr)); index >= 0)
         top = std::min(std::max(top, LineHeight() * float(index + 1) - room), LineHeight() * float(index));
-    if (!dragged_.empty()) {  // beyond an end of the view, a drag scrolls
+    if (!dragged_.empty()) {         // beyond an end of the view, a drag scrolls
         constexpr float kSpeed = 8;  // times the distance, a second
         const float y = view.ToLocal(dragPosition_, nullptr).value_or(Vec2{}).y;
         top += (std::clamp(y, view.Local().y, view.Local().Max().y) - y) * kSpeed * Time::UnscaledDelta();

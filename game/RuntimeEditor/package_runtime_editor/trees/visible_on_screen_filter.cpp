@@ -4,9 +4,9 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/framework/scene/bounds.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/framework/scene/bounds.h"
 
 using namespace engine;
 
@@ -15,7 +15,8 @@ namespace {
 
 Bounds CalculateWorldBoundsSimple(const SceneObject& object) {
     if (const auto* renderer = object.Get<Renderer>(); renderer && renderer->Enabled()) return renderer->WorldBounds();
-    if (const auto* custom = object.Get<LocalBounds>()) return custom->m_localBounds.Through(object.GetTransform().LocalToWorld());
+    if (const auto* custom = object.Get<LocalBounds>())
+        return custom->m_localBounds.Through(object.GetTransform().LocalToWorld());
     return {object.GetTransform().Position(), Vec3::One()};
 }
 
@@ -24,7 +25,8 @@ Bounds CalculateWorldBoundsSimple(const SceneObject& object) {
 bool VisibleOnScreenFilter::IsDue() const {
     const Camera* camera = ViewCamera::Active();
     if (!camera || Time::Unscaled() - _lastVisibilityRefreshTime < VisibilityRefreshInterval) return false;
-    return !Near(camera->GetTransform().Position(), _lastCameraPosition) || !Near(camera->GetTransform().Rotation(), _lastCameraRotation);
+    return !Near(camera->GetTransform().Position(), _lastCameraPosition) ||
+           !Near(camera->GetTransform().Rotation(), _lastCameraRotation);
 }
 
 bool VisibleOnScreenFilter::Look(float panelEdge) {

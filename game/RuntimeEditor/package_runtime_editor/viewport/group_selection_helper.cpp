@@ -16,8 +16,6 @@ bool CanBeReparented(const Ref<SceneObject>& object) {
     return !entity || entity->EntityCanBeReparented();
 }
 
-void CentreOnMembers(SceneObject&) {}
-
 Transform* GetParentForNewGroup(SelectionSet::Objects objects) {
     std::optional<Transform*> common;
     for (const Ref<SceneObject>& object : objects) {

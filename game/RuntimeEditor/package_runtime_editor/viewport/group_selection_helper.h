@@ -13,7 +13,6 @@ engine::Transform* GetParentForNewGroup(SelectionSet::Objects);  // that of them
 engine::SceneObject& CreateGroup(SelectionSet::Objects, std::string_view name = {});
 void AddToGroup(SelectionSet::Objects, engine::SceneObject& group);
 
-void CentreOnMembers(engine::SceneObject& group);  // they stay where they are. No undo step
 bool CanBeReparented(const engine::Ref<engine::SceneObject>&);
 
 }  // namespace Grouping
