@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "engine/core/log.h"
+#include "engine/input/screen.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/render/light.h"
@@ -41,7 +42,7 @@ protected:
     }
 
     void Watch(Size size, const ReplayRecording::Shared& recording = made_up::DragRace()) {
-        Graphics::SetSize(size.width, size.height);
+        Screen::SetResolution(size.width, size.height), Frame();
         player = &ReplayPlayer::Begin(recording, LoadedRootSet());
         player->Playing = false;
         camera = &ReplayCamera::Attach(*player);
