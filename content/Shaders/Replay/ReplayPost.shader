@@ -79,9 +79,9 @@ vec3 Seen(vec2 at) {
 }
 
 float Dirt() {
-    vec2 at = uv * shape * 7.0, cell = floor(at);
+    vec2 at = mat2(6.0, 3.5, -3.5, 6.0) * (uv * shape) + 0.6 * sin(uv.yx * 13.0), cell = floor(at);
     float blot = smoothstep(0.35, 0.2, distance(fract(at), 0.35 + 0.3 * vec2(Dice(cell), Dice(cell + 5.0))) / (0.4 + 0.6 * Dice(cell + 9.0)));
-    return 0.15 + blot * Dice(cell + 2.0);
+    return 0.15 + blot * pow(Dice(cell + 2.0), 3.0);
 }
 
 vec3 WithLight(vec3 c, vec2 at) {

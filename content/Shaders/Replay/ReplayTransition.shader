@@ -188,7 +188,7 @@ vec3 Transition() {
 #elif PASS == 2
     return Dip(vec3(1.0));
 #elif PASS == 3
-    return Both(uv, step(0.15, p)) + (p < 0.15 ? p / 0.15 : pow((1.0 - p) / 0.85, 2.0));
+    return Both(uv, step(0.15, p)) + (p < 0.15 ? p / 0.15 : pow(max(1.0 - p, 0.0) / 0.85, 3.0));
 #elif PASS <= 7
     return Wipe(vec2[](vec2(-1, 0), vec2(1, 0), vec2(0, 1), vec2(0, -1))[PASS - 4]);
 #elif PASS <= 11

@@ -4,7 +4,7 @@
 
 #include "engine/types/type.h"
 #include "game/Replay/library/imported_media.h"
-#include "game/Replay/music/json_asset.h"
+#include "game/Replay/music/catalogue.h"
 
 using namespace engine;
 

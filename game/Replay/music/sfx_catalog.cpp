@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/types/type.h"
-#include "game/Replay/music/json_asset.h"
+#include "game/Replay/music/catalogue.h"
 
 using namespace engine;
 

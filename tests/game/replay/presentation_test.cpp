@@ -37,6 +37,7 @@ protected:
     ReplayPresentationTest() : EngineTest({.content = {"content"}, .firstScene = false}) {
         made_up::AddGround();
         for (int i = 0; i < 40; i++) made_up::AddBox({i % 2 ? -12.f : 12.f, 2, 5.f * i}, {3, 4.f + i % 5 * 2, 3});
+        for (int i = 0; i < 40; i++) made_up::AddBox({i % 5 * 3.f - 9, 0, i / 5 * 3.f - 8}, {1.5f, 1, 1.5f});
         SceneObject& sun = SceneObject::Create("Sun");
         sun.GetTransform().SetEulerAngles({40, 50, 0}), sun.Add<Light>();
     }
@@ -111,7 +112,7 @@ TEST_F(ReplayPresentationTest, EveryTransitionLeadsFromOneShotToTheNext) {
         EXPECT_LT(Difference(PictureAt(0.5f), before), 2.5);
         EXPECT_LT(Difference(PictureAt(1.499f), after), 2.5);
         const Image& middle = sheet.emplace_back(PictureAt(0.93f));
-        EXPECT_GT(std::min(Difference(middle, before), Difference(middle, after)), 0.05);
+        EXPECT_GT(std::min(Difference(middle, before), Difference(middle, after)), 0.2);
     }
 }
 

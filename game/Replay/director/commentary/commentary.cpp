@@ -5,7 +5,7 @@
 
 #include "engine/audio/sound_file.h"
 #include "engine/types/type.h"
-#include "game/Replay/music/json_asset.h"
+#include "game/Replay/music/catalogue.h"
 #include "game/data/store/settings.h"
 #include "game/framework/collections/stable_sort.h"
 #include "game/framework/localization/language.h"
@@ -33,12 +33,14 @@ const Script& Load() { return Catalogue<Script>("Replay/ReplayCommentary", Parse
 
 struct Voices {
     std::string language, folder;  // no folder: there are none
+    Ref<TextAsset> source;
     std::map<std::string, Take> takes;
 
     bool TakeFrom(const std::string& candidate) {
-        auto manifest = ReadJsonAsset<VoiceManifest>("Replay/Voice/" + candidate + "/manifest");
-        if (!manifest) return false;
-        for (auto& [path, take] : manifest->Clips) {
+        source = Assets::Load<TextAsset>("Replay/Voice/" + candidate + "/manifest");
+        if (!source) return false;
+        auto manifest = FromJson<VoiceManifest>(source->Text());
+        for (auto& [path, take] : manifest.Clips) {
             if (!path.starts_with(kExchangeFolder)) continue;
             if (take.ExchangeId.empty()) take.ExchangeId = path.substr(0, path.rfind('.')).substr(kExchangeFolder.size());
             StableSort(take.Turns, {}, &TakeTurn::Start);
@@ -53,7 +55,7 @@ const Voices& CurrentVoices() {
     static std::optional<Voices> voices;
     std::string language(Language::ISOCode());
     for (char& letter : language) letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    if (!voices || voices->language != language || voices->folder.empty()) {
+    if (!voices || voices->language != language || !voices->source) {
         voices.emplace().language = language;
         if (!voices->TakeFrom(language)) voices->TakeFrom("en");
     }
