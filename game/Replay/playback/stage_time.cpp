@@ -14,15 +14,11 @@ namespace game {
 
 using enum ReplayEventType;
 
-static bool BreaksMachinery(ReplayEventType type) {
-    return type == Failure || type == WheelRemoved || type == TarpDrop || type == FailuresReset;
-}
-
 int ReplayStage::LastEventAt(float time) const { return _recording.FirstEventAtOrAfter(_recording.TickAt(time) + 1) - 1; }
 
 ReplayStage::Group* ReplayStage::GroupOf(const ReplayEvent& event) {
     if (IsDamageEvent(event.Type)) return &_groups[_groupOfRef[event.Target]];
-    return BreaksMachinery(event.Type) && _recording.HasTruck(event.Target) ? &_groups[_groupOfTruck[event.Target]]
+    return IsMachineryEvent(event.Type) && _recording.HasTruck(event.Target) ? &_groups[_groupOfTruck[event.Target]]
                                                                             : nullptr;
 }
 
@@ -99,7 +95,7 @@ void ReplayStage::Advance(float time) {
     for (const int last = LastEventAt(time); _appliedEvent < last;) {
         const ReplayEvent& event = _recording.Events[++_appliedEvent];
         Apply(event, false);
-        machinery |= BreaksMachinery(event.Type);
+        machinery |= IsMachineryEvent(event.Type);
     }
     if (machinery) AfterTruckEvents();
     ApplyPoses(time);

@@ -141,6 +141,10 @@ constexpr bool IsDamageEvent(ReplayEventType type) {
     using enum ReplayEventType;
     return type == Hit || type == PieceBreak || type == Keyframe || type == Scrape || type == Restore;
 }
+constexpr bool IsMachineryEvent(ReplayEventType type) {  // those of a truck that change it
+    using enum ReplayEventType;
+    return type == Failure || type == WheelRemoved || type == TarpDrop || type == FailuresReset;
+}
 constexpr bool IsPropEvent(ReplayEventType type) {
     return type >= ReplayEventType::PropClock && type <= ReplayEventType::Firework;
 }

@@ -3,6 +3,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "game/Replay/session/replay_session.h"
 #include "game/data/store/achievements.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/levels.h"
@@ -91,6 +92,8 @@ void GameModeFreestyle::StartFreestyle() {
         if (auto* controls = UIButtonDrive::Instance()) controls->Hud().SetVisible(DriveControl::Respawn, true);
     });
     trick->timer->StartTimer(levelAsset.allowedTime, false);
+    ReplaySession::BeginRun("Freestyle", false);
+    if (championshipResults) ReplaySession::SetChampionship(&*championshipResults);
 }
 
 void GameModeFreestyle::OnTruckWillReload(CarController& old) {
@@ -116,6 +119,7 @@ static void StopDriving(CarController& truck) {
 
 void GameModeFreestyle::End() {
     controller->trickController->StickTrick();
+    ReplaySession::FinishRun();
     State = GameModeFreestyleState::Screenshot;
     StopDriving(*controller);
     trick->timer->SetVisibility(false);
@@ -125,6 +129,7 @@ void GameModeFreestyle::End() {
 
 void GameModeFreestyle::EndRun() {
     forfeit = true;
+    ReplaySession::Discard();
     if (lights) lights->Stop();
     StopDriving(*controller);
     controller->trickController->CancelTrick();
@@ -140,6 +145,7 @@ void GameModeFreestyle::EndFreestyle() {
     const TrickMachine& tricks = *controller->trickController;
     const FreestyleResults event(championshipResults ? championshipResults->championship : 0, levelAsset.OID);
     const FreestyleRanking ranking = RankFreestyle(levelAsset, competitors, player, forfeit ? 0 : tricks.Total, event);
+    if (!forfeit) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
     const Winnings winnings = FreestyleWinnings(levelAsset, ranking.player, tricks.StuckTricks);
     endScreen->SetVisibility(true);
     endScreen->ShowWinnings(winnings.money, winnings.sponsor, controller->damageController->Total(), "freestyle");
@@ -164,6 +170,7 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
         std::vector<int> positions;
         for (const FreestyleResult& result : ranking.results) positions.push_back(result.truck);
         Database::AddChampionshipResults(*championshipResults, positions);
+        ReplaySession::SetChampionship(&*championshipResults);
     }
     if (ranking.playerPosition < 3 && !firstEvent) CountUp("TOP_3_WINS");
 }

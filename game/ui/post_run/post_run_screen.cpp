@@ -2,6 +2,11 @@
 
 #include "engine/core/log.h"
 #include "engine/types/type.h"
+#include "game/Replay/library/replay_library.h"
+#include "game/Replay/session/replay_session.h"
+#include "game/Replay/viewer/replay_viewer.h"
+#include "engine/render/texture.h"
+#include "engine/ui/doc/basics.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -43,11 +48,23 @@ bool PostRunScreen::WireUI(doc::Element& root) {
     const auto dialog = root.Find("dialog");
     if (!dialog) return false;
     LocalizeTree(root);
-    dialog->Class("no-replay");
+    dialog->Class("no-replay", !ReplaySession::CanWatch());
+    if (ReplaySession::CanWatch()) ShowReplay(root);
+    WireClick(root.Find<doc::Button>("watch-btn"), [] { SoundManager::Play("TAP"), ReplayViewer::Play(); });
     WireClick(root.Find<doc::Button>("photo-btn"), [this] { SharePhotoAsync().Forget(); });
     WireClick(root.Find<doc::Button>("done-btn"), [this] { Done(); });
     dialog->Class("hidden", false);
     return true;
+}
+
+void PostRunScreen::ShowReplay(doc::Element& root) {
+    const ReplayRecording& run = *ReplaySession::LastRecording();
+    root.Find<doc::Label>("replay-level")->Set(run.Meta.LevelName);
+    root.Find<doc::Label>("replay-duration")->Set(ReplayLibrary::FormatDuration(run.Duration()));
+    if (Texture* thumbnail = ReplayLibrary::DecodeThumbnail(ReplaySession::LastThumbnail())) {
+        TrackDispose(*thumbnail);
+        root.Find("replay-thumb")->Inline().BackgroundImage(doc::Picture(thumbnail));
+    }
 }
 
 void PostRunScreen::OnWired() {

@@ -12,8 +12,8 @@ namespace game {
 class CameraRotate;
 class Menu;
 
-// Stops the game, lets the player turn the camera round his truck, and takes a photo of it. Runs are not recorded, so the
-// part of the document that offers the replay stays hidden.
+// Stops the game, lets the player turn the camera round his truck, and takes a photo of it. After a run that was
+// recorded it offers the replay too.
 class PostRunScreen final : public UXMLDialog {
 public:
     // `photoMenus` are seen in the photo. `onDone` runs when the player goes on; after it, the game is as it was.
@@ -34,6 +34,7 @@ private:
     void OnHide() override { PoseForPhoto(true); }
     bool OnBackRequested() override { return Done(), true; }
 
+    void ShowReplay(doc::Element& root);
     void PoseForPhoto(bool);
     void ShowPhotoMenus(bool) const;
     engine::Task<> SharePhotoAsync();

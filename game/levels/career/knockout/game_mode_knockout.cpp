@@ -6,11 +6,13 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/control.h"
+#include "game/Replay/session/replay_session.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/hud/crowd.h"
 #include "game/driving/hud/drag/drag_display.h"
+#include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
@@ -53,6 +55,7 @@ GameModeKnockout::GameModeKnockout(Entry given)
       levelAsset(CareerLevel(entry.level)),
       profileTruck(ProfileTruck()) {
     const auto& run = entry.championshipResults;
+    replayEvent = NewReplayId();
     LevelAsset::Current = &levelAsset;
     ChampionshipInfo::Current = run ? Database::Championship(run->championship) : nullptr;
     Log::Info(fmt::format("{} Level={}, {}cameraPan={}", typeName, entry.level,
@@ -143,7 +146,7 @@ void GameModeKnockout::InputDelegate() {
 void GameModeKnockout::ManualUpdate(GameModeMachine&) {
     if (heat) heat->ManualUpdate();
     // Not the press that has brought this screen up.
-    if (std::exchange(stateBefore, state) != state || UIPause::IsPaused()) return;
+    if (std::exchange(stateBefore, state) != state || UIPause::IsPaused() || ReplaySession::IsWatching()) return;
     const bool offersRetry = state == State::DragFinished && !endDragRace->screenButton->works;
     if (PlayerActions::Select.IsDown()) offersRetry ? endDragRace->OnContinueRewardAd() : InputDelegate();
     else if (PlayerActions::Cancel.IsDown() && offersRetry) endDragRace->OnNoRewardOption();
@@ -186,6 +189,7 @@ Task<> GameModeKnockout::NextDrag(bool ignorePan, bool retry) {
 }
 
 void GameModeKnockout::CleanDrag() {
+    ReplaySession::Discard();
     state = State::NextDrag;
     heat.reset();
     if (GameModeMachine::IsPaused()) GameModeMachine::Pause(false);
@@ -214,7 +218,7 @@ void GameModeKnockout::BeginDrag(bool ignorePan) {
     Generator::Cameras::ClearAll();
     dragInstance->SetVisibility(true);
     heat.emplace(Heat::Setting{*this, *loadedLevel, levelAsset, *dragInstance, sideBySide,
-                               [this] { UIButtonDrive::Instance()->SetScreenshot([this] { Screenshot(); }); },
+                               [this] { Go(); },
                                [this] { EndDragRace(false); }},
                  *pair);
     if (ignorePan) return BeginStaging();
@@ -241,6 +245,14 @@ void GameModeKnockout::BeginStaging() {
     heat->BeginStaging();
 }
 
+void GameModeKnockout::Go() {
+    UIButtonDrive::Instance()->SetScreenshot([this] { Screenshot(); });
+    ReplaySession::BeginRun(sideBySide ? "SideBySide" : "Drag", true);
+    ReplaySession::SetClock([panel = dragInstance->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
+    if (entry.championshipResults) ReplaySession::SetChampionship(&*entry.championshipResults);
+    ReplaySession::SetRound(replayEvent, ++replayRound, ReplaySession::RoundName(std::to_underlying(fixture->Round())));
+}
+
 // ---- After it
 
 void GameModeKnockout::EndDragRace(bool forfeit) {
@@ -253,6 +265,9 @@ void GameModeKnockout::EndDragRace(bool forfeit) {
     Jukebox::SetVolume(100);
 
     const HeatResult& result = heat->Judge(forfeit);
+    const bool timed = result.player.outcome == HeatResult::Outcome::Timed;
+    ReplaySession::SetResult(result.Won() ? 1 : 2, 2, timed ? result.player.total : 0, !timed);
+    ReplaySession::EndRun();
     result.Show(*endDragRace, heat->competitorOne, heat->competitorTwo);
     if (result.Won()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
     const bool mayRetry = !result.Won() && !forfeit && fixture->Round() != FixtureRoundType::Qualify;
@@ -261,6 +276,7 @@ void GameModeKnockout::EndDragRace(bool forfeit) {
 
 // The lost race is not recorded: the new one takes its place.
 void GameModeKnockout::RetryStage() {
+    ReplaySession::Discard();
     state = State::DragEnded;
     endDragRace->SetVisibility(false);
     Generator::UI::Info(sideBySide ? Coming(*fixture).again : "RESTARTING ROUND", [this, life = CancellationToken()] {
@@ -269,6 +285,7 @@ void GameModeKnockout::RetryStage() {
 }
 
 void GameModeKnockout::EndDrag() {
+    ReplaySession::Discard();
     endDragRace->SetVisibility(false);
     const FixtureRoundType round = fixture->Round();
     heat->SetPair(*fixture);

@@ -74,6 +74,7 @@ private:
     void BeginDrag(bool ignorePan);
     void VersusCamera(std::size_t leg);
     void BeginStaging();
+    void Go();
     void EndDragRace(bool forfeit);
     void RetryStage();
     void EndDrag();
@@ -96,6 +97,8 @@ private:
     std::optional<Heat> heat;
     std::optional<Bracket> bracket;
     std::optional<int> levelUnlocked;
+    std::string replayEvent;  // under which its races are kept as one show
+    int replayRound = 0;
     GameModeDragState stateBefore = GameModeDragState::None;  // in the last frame
 
     engine::Ref<Level> loadedLevel;

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+
+#include "game/framework/ui/uxml_dialog.h"
+
+namespace game {
+
+// Plays the session's last recording, and lets the player edit it. While nothing plays it is only a button that offers to.
+// It closes by itself when there is nothing to watch any more.
+class ReplayViewer final : public UXMLDialog {
+public:
+    ReplayViewer();
+    ~ReplayViewer() override;
+
+    static void Offer();
+    static void Play();  // at once; leaving the replay closes it
+    static void Dismiss();
+
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<ReplayViewer>&);
+
+private:
+    struct Parts;
+
+    int PanelSortingOrder() const override { return 31500; }
+    std::string DialogRootName() const override { return "viewer"; }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    void OnUnwire() override;
+    bool OnBackRequested() override;
+
+    void BeginWatching();
+    void StopWatching();
+    void RefreshOffer() const;
+
+    std::unique_ptr<Parts> _parts;
+    bool _autoWatch = false;
+};
+
+}  // namespace game

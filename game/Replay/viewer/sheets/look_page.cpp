@@ -1,0 +1,75 @@
+// The colours of the whole replay, and the branding of its graphics.
+#include "game/Replay/effects/looks.h"
+#include "game/Replay/overlay/vocabulary.h"
+#include "game/Replay/viewer/labels.h"
+#include "game/Replay/viewer/sheets/sheet.h"
+
+using namespace engine;
+
+namespace game::ReplayEditing {
+namespace {
+
+using enum Sheet::Format;
+
+void WireGrade(Desk& desk, Sheet& sheet) {
+    const Sheet::Ids presets = ReplayCompositor::LookPresets;
+    const auto slug = [presets](int i) { return std::string(presets[i].empty() ? "none" : presets[i]); };
+    const Sheet::Buttons tiles =
+        sheet.BuildGrid(desk.Get("look-presets"), "replay-pick--look",
+                        {int(presets.size()), 4, [&](int i) { return Loc("replay_look_" + slug(i)); },
+                         [&sheet, presets](int i) { sheet.Change([&] { Desk::Edit().Look.Preset = presets[i]; }); },
+                         [presets] { return IndexIn(presets, Desk::Edit().Look.Preset); }});
+    for (int i = 0; doc::Button* tile : tiles) tile->Class("look-" + slug(i++));
+
+    const struct {
+        const char* name;
+        float ReplayLook::* field;
+        Sheet::Format format;
+    } sliders[] = {{"look-intensity", &ReplayLook::Intensity, Percent},
+                   {"look-exposure", &ReplayLook::Exposure, Signed},
+                   {"look-contrast", &ReplayLook::Contrast, SignedPercent},
+                   {"look-saturation", &ReplayLook::Saturation, SignedPercent},
+                   {"look-temperature", &ReplayLook::Temperature, SignedPercent},
+                   {"look-tint", &ReplayLook::Tint, SignedPercent},
+                   {"look-vignette", &ReplayLook::Vignette, Percent},
+                   {"look-grain", &ReplayLook::Grain, Percent}};
+    for (const auto& [name, field, format] : sliders) sheet.WireSlider(name, format, Sheet::OfEdit(&ReplayEdit::Look, field));
+}
+
+void WireBranding(Sheet& sheet) {
+    const auto of = [](auto field) { return Sheet::OfEdit(&ReplayEdit::Branding, field); };
+    sheet.BuildThemeChips("brand-themes", false, of(&ReplayBranding::Theme));
+    sheet.BuildStyleChips("brand-styles", false, of(&ReplayBranding::Style));
+    sheet.BuildChoiceChips("brand-logos", ReplayOverlayLayer::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::Logo));
+    sheet.BuildChoiceChips("brand-shapes", ReplayOverlayLayer::LogoShapes, false, 4, "replay_logo_shape_", of(&ReplayBranding::LogoShape));
+    sheet.BuildChoiceChips("brand-fits", ReplayOverlayLayer::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::LogoFit));
+    sheet.BuildChoiceChips("brand-backings", ReplayOverlayLayer::LogoBackings, false, 3, "replay_logo_back_", of(&ReplayBranding::LogoBacking));
+    sheet.WireSlider("brand-logo-scale", Percent, of(&ReplayBranding::LogoScale));
+    sheet.WireText("brand-ticker", of(&ReplayBranding::Ticker));
+    doc::TextField& series = sheet.WireText("brand-series", of(&ReplayBranding::SeriesName));
+    doc::TextField& handle = sheet.WireText("brand-handle", of(&ReplayBranding::Handle));
+    sheet.OnRefresh([&series, &handle] {
+        const ReplayMeta& meta = Desk::Player().Recording().Meta;
+        series.placeholder = meta.SeriesName.empty() ? ReplayOverlayLayer::VenueName(meta) : meta.SeriesName;
+        handle.placeholder = "@" + meta.PlayerName;
+        std::erase(handle.placeholder, ' ');
+    });
+}
+
+}  // namespace
+
+void WireLookPage(Desk& desk, Sheet& sheet) {
+    const auto openLook = [&desk, &sheet](bool brand) {
+        desk.Get("page-look").Class("show-brand", brand);
+        desk.Get("look-tab-grade").Class("is-active", !brand);
+        desk.Get("look-tab-brand").Class("is-active", brand);
+        sheet.replacing = false;
+        sheet.OpenSheet("look", Loc("replay_look"));
+    };
+    for (const char* button : {"look-btn", "look-tab-grade"}) desk.OnClick(button, std::bind(openLook, false));
+    for (const char* button : {"tool-brand", "look-tab-brand"}) desk.OnClick(button, std::bind(openLook, true));
+    WireGrade(desk, sheet);
+    WireBranding(sheet);
+}
+
+}  // namespace game::ReplayEditing
