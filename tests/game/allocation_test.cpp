@@ -1,4 +1,5 @@
 #include "engine/core/time.h"
+#include "game/Replay/recorder/replay_recorder.h"
 #include "tests/allocations.h"
 #include "tests/game/driving/truck_fixture.h"
 
@@ -13,6 +14,23 @@ TEST_F(TruckTest, DrivingAllocatesNothing) {
     const int before = allocations;
     for (int step = 0; step < 250; step++) engine::Loop::Step(engine::Time::FixedStep());
     EXPECT_EQ(allocations - before, 0);
+}
+
+TEST_F(TruckTest, RecordingARunAllocatesNothing) {
+    CarController* const truck = &NewTruck();
+    truck->inputController->throttle = 0.7f;
+    truck->inputController->steering = 0.4f;
+    Run(10);
+    ReplayRecorder recorder(std::span(&truck, 1), truck, {}, false);
+    int inSamples = 0;
+    for (int step = 0; step < 1500; step++) {
+        engine::Loop::Step(engine::Time::FixedStep());
+        const int before = allocations;
+        recorder.Sample();
+        inSamples += allocations - before;
+    }
+    EXPECT_NEAR(recorder.Recording->TickTimes.size(), 750, 1);
+    EXPECT_EQ(inSamples, 0);
 }
 
 }  // namespace game

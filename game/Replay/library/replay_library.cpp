@@ -90,7 +90,7 @@ std::string DisplayName(const ReplayRecording& recording) {
 }
 
 std::string FormatDuration(float seconds) {
-    const int whole = std::max(0, RoundToInt(seconds));
+    const int whole = std::max(0, TruncateToInt(seconds));
     return fmt::format("{}:{:02}", whole / 60, whole % 60);
 }
 

@@ -104,6 +104,7 @@ private:
     bool _offered = false;
 
     engine::Ref<ReplayPlayer> _playback;
+    engine::Ref<ReplayCamera> _camera;
     std::vector<engine::Ref<CarController>> _builtTrucks;  // for the other rounds of a show
     std::unique_ptr<HiddenGameUi> _hiddenUi;
 };

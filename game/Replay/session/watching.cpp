@@ -1,6 +1,10 @@
 #include <algorithm>
 
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/Replay/director/commentary/commentary.h"
+#include "game/Replay/director/replay_camera.h"
+#include "game/Replay/music/music_player.h"
 #include "game/Replay/library/replay_library.h"
 #include "game/Replay/playback/replay_player.h"
 #include "game/Replay/session/built_truck.h"
@@ -30,7 +34,7 @@ static void BindLikeRound(ReplayRecording& show, const ReplayRound& round) {
 }
 
 ReplayPlayer* ReplaySession::Playback() { return _instance ? _instance->_playback.Get() : nullptr; }
-ReplayCamera* ReplaySession::Camera() { return nullptr; }
+ReplayCamera* ReplaySession::Camera() { return _instance ? _instance->_camera.Get() : nullptr; }
 
 bool ReplaySession::CanWatch() {
     const Shared last = LastRecording();
@@ -80,8 +84,11 @@ void ReplaySession::WatchShow(const Shared& show, SceneObject& keptUi) {
 }
 
 void ReplaySession::BeginPlayback(Shared recording, SceneObject& keptUi) {
+    ReplayCommentary::Seat(recording->Meta.Edit);
     _playback = &ReplayPlayer::Begin(std::move(recording), _lastRoots);
-    _hiddenUi = std::make_unique<HiddenGameUi>(keptUi, _playback->GetObject());
+    ReplayMusicPlayer::Attach(*_playback);
+    _camera = &ReplayCamera::Attach(*_playback);
+    _hiddenUi = std::make_unique<HiddenGameUi>(keptUi, _camera->GetTransform().Root().GetObject());
 }
 
 void ReplaySession::StopWatching() {
@@ -89,6 +96,7 @@ void ReplaySession::StopWatching() {
 }
 
 void ReplaySession::StopPlayback() {
+    if (const Ref<ReplayCamera> camera = std::exchange(_camera, {})) camera->Release();
     if (const Ref<ReplayPlayer> player = std::exchange(_playback, {})) {
         const Shared recording = player->SharedRecording();
         player->End();

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "engine/types/member.h"
+#include "game/Replay/library/replay_library.h"
 #include "game/Replay/music/music_catalog.h"
 #include "game/Replay/music/sfx_catalog.h"
 #include "game/Replay/overlay/vocabulary.h"
@@ -25,15 +27,16 @@ std::string Snake(std::string_view name) {
 }
 
 std::string MemberName(const TypeRecord& enumeration, int value) {
-    for (const auto& member : enumeration.Values())
-        if (member.value == value) return std::string(member.name);
-    return {};
+    const auto members = enumeration.Members();  // those of an edit are numbered without gaps
+    return std::size_t(value) < members.size() ? std::string(members[value].Name()) : "";
 }
 
 std::string FormatTime(float seconds) {
     const int tenths = std::max(0, TruncateToInt(seconds * 10));
     return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
 }
+
+std::string FormatClock(float seconds) { return ReplayLibrary::FormatDuration(std::nearbyint(seconds)); }
 
 std::string SpeedText(float speed) { return fmt::format("{:g}x", std::round(speed * 100) / 100.0); }
 

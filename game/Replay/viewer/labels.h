@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 
-#include "engine/types/convert.h"
 #include "engine/types/record.h"
 #include "game/Replay/edit/replay_meta.h"
 
@@ -18,6 +17,7 @@ template <class E> std::string SlugOf(E value) { return Snake(MemberName(engine:
 template <class E> std::string NameOf(std::string_view prefix, E value) { return Loc(std::string(prefix) + SlugOf(value)); }
 
 std::string FormatTime(float seconds);   // "1:15.3"
+std::string FormatClock(float seconds);  // "1:15"
 std::string SpeedText(float speed);      // "0.25x"
 inline std::string_view SpeedSlug(float speed) { return speed < 1 ? "slow" : "fast"; }
 

@@ -140,7 +140,7 @@ void Transport::ShowLength() const {
     for (const char* label : {"duration-label", "zoom-total"}) _desk.Get<doc::Label>(label).Set(FormatTime(player.Length()));
     for (std::size_t i = 0; i < _roundChips.size(); i++) {
         const float seconds = player.Edit().PlaybackTime(player.StartTime(), player.Recording().Rounds[i].Offset);
-        _roundChips[i]->Find<doc::Label>({}, "replay-round__time")->Set(ReplayLibrary::FormatDuration(seconds));
+        _roundChips[i]->Find<doc::Label>({}, "replay-round__time")->Set(FormatClock(seconds));
     }
 }
 

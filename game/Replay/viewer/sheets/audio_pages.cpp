@@ -1,6 +1,5 @@
 // Music, sound effects, and how loud all is.
 #include "game/Replay/director/commentary/commentary.h"
-#include "game/Replay/library/replay_library.h"
 #include "game/Replay/music/music_catalog.h"
 #include "game/Replay/music/sfx_catalog.h"
 #include "game/Replay/viewer/labels.h"
@@ -37,7 +36,7 @@ void WireMusic(Desk& desk, Sheet& sheet) {
     const Sheet::Buttons tiles = sheet.BuildGrid(desk.Get("music-list"), "replay-pick--song",
                                                  {int(songs.size()), 1, [&](int i) { return songs[i].Title; },
                                                   [&desk, &sheet, songs](int i) { PickSong(desk, sheet, songs[i].Address); }});
-    for (std::size_t i = 0; i < songs.size(); i++) SetSubtitle(*tiles[i], ReplayLibrary::FormatDuration(songs[i].Duration));
+    for (std::size_t i = 0; i < songs.size(); i++) SetSubtitle(*tiles[i], FormatClock(songs[i].Duration));
 
     sheet.WireSlider("audio-volume", Percent, sheet.OfSelected(&ReplayAudio::Volume));
     sheet.WireSlider("audio-fade-in", Seconds, sheet.OfSelected(&ReplayAudio::FadeIn));

@@ -15,7 +15,7 @@ namespace {
 
 constexpr const char* kBands[] = {"shot-band", "speed-band",   "repeat-band",  "fx-band",     "text-band",
                                   "sfx-band",  "audio-band-0", "audio-band-1", "audio-band-2"};
-constexpr float LabelCharPx = 7.5f, ClipChrome = 40, IconFit = 28, BeatStep = 0.02f;
+constexpr float LabelCharPx = 7.5f, ClipChrome = 40, IconFit = 28;
 
 ElementPool Clones(const char* markup, doc::Element& parent) {
     return ElementPool([markup, &parent] -> doc::Element& { return *Ref(Assets::Load<doc::Markup>(markup))->CloneInto(parent); });
@@ -172,21 +172,11 @@ void Lanes::AddSeams() {
     _seamPool.End();
 }
 
-// Music runs in the time of playback, the lanes in that of the recording.
 std::vector<Lanes::Beat> Lanes::BeatTicks(const ReplayEdit& edit, const ReplayAudio& clip) {
     std::vector<Beat> ticks;
-    const auto* const analysis = ReplayMusicCatalog::Analysis(clip);
-    if (!analysis) return ticks;
-    const float end = std::min(clip.End, Desk::Duration());
-    float time = std::max(clip.Start, 0.f), played = 0;
-    for (int i = 0; i < int(analysis->Beats.size()); i++) {
-        const float due = analysis->Beats[i] - clip.Offset;
-        if (due < 0) continue;
-        for (; played < due && time < end; time += BeatStep)
-            played += edit.RepeatTime(time, time + BeatStep, false) + BeatStep / std::max(edit.SpeedAt(time), 0.01f);
-        if (time >= end) break;
-        ticks.push_back({time, std::ranges::binary_search(analysis->Downbeats, i)});
-    }
+    if (const ReplayMusicCatalog::Song* song = ReplayMusicCatalog::Analysis(clip))
+        for (const auto& [beat, time] : ReplayMusicCatalog::WhenHeard(edit, clip, *song, song->Beats))
+            ticks.push_back({time, std::ranges::binary_search(song->Downbeats, beat)});
     return ticks;
 }
 

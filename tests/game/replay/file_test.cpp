@@ -1,0 +1,146 @@
+#include "engine/core/random.h"
+#include "game/MultiplayerFusion/truck_spawn_payload.h"
+#include "game/Replay/file/coding.h"
+#include "game/Replay/recording/highlights.h"
+#include "game/framework/diagnostics/exceptions.h"
+#include "game/framework/io/deflate.h"
+#include "tests/engine_test.h"
+#include "tests/game/replay/sample_recording.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+class ReplayFileTest : public EngineTest {
+protected:
+    static Bytes FileOf(int32_t version, Span body) {
+        ReplayFile::Writer file;
+        file.Append(AsBytes("KRBR"));
+        file.Raw(version);
+        file.Append(Deflate(body, Packing::Fastest));
+        return file.bytes;
+    }
+    static Bytes BodyOf(Span file) { return *Inflate(file.subspan(8), 1 << 24); }
+    static std::string ErrorOf(Span file) { return MessageOf(ReplayRecording::FromBytes(file).Exception()); }
+};
+
+TEST_F(ReplayFileTest, ARecordingSurvivesItsFile) {
+    const auto made = SampleRecording(200);
+    const auto read = ReplayRecording::FromBytes(made->ToBytes()).Value();
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->Meta, made->Meta);
+    EXPECT_EQ(read->ToBytes().size(), made->ToBytes().size());
+    for (float time = -1; time < 9; time += 0.13f) {
+        for (int track : {0, 1}) {
+            Vec3 positions[2];
+            Quat rotations[2];
+            made->Tracks[track].Sample(*made, time, positions[0], rotations[0]);
+            read->Tracks[track].Sample(*read, time, positions[1], rotations[1]);
+            EXPECT_LT(Distance(positions[0], positions[1]), 0.001f);
+            EXPECT_LT(Angle(rotations[0], rotations[1]), 0.2f);
+        }
+        bool countdown;
+        EXPECT_NEAR(read->ClockAt(time, countdown), 60 - std::max(0.f, time), 1e-4);
+        EXPECT_EQ(read->ScoreAt(0, time + 0.001f), made->ScoreAt(0, time + 0.001f));
+    }
+    ReplayTruck::ForEachList([](const auto& is, const auto& was) { EXPECT_EQ(is, was); }, read->Trucks[0], made->Trucks[0]);
+    ASSERT_EQ(read->Events.size(), 6u);
+    EXPECT_EQ(read->Events[0].Keyframe->HangingSeqs, made->Events[0].Keyframe->HangingSeqs);
+    EXPECT_EQ(read->Events[1].Hit.power, 0.9f);
+    EXPECT_EQ(read->Events[2].B, 1 << 16 | 2);
+    EXPECT_EQ(read->Events[4].Text, "big_air");
+    EXPECT_EQ(read->Level->Objects[0].Cell[1], -2);
+}
+
+TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
+    ReplayFile::Writer body;
+    body.Text(R"({"LevelName":"Old","Edit":{"Speeds":[{"End":1,"Speed":0}]}})");
+    body.Var(2), body.Zig(0), body.Zig(40'000);                                       // ticks
+    body.Var(0), body.Var(0);                                                         // trucks, damaged meshes
+    body.Var(1), body.Text("Arena:Ball#0"), body.Zig(-1), body.Zig(-1), body.Var(2);  // a track
+    body.Var(0), body.Var(1);
+    for (int delta : {1000, 0, 0, 500, 0, 0, /* rotations */ 0, 0, 0, 32767, 0, 32767, 0, -32767}) body.Zig(delta);
+    body.Var(0);  // events
+    const auto read = ReplayRecording::FromBytes(FileOf(1, body.bytes)).Value();
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->Tracks[0].Positions[1], (Vec3{1.5f, 0, 0}));
+    EXPECT_EQ(read->Tracks[0].Rotations[1], (Quat{0, 1, 0, 0}));
+    EXPECT_TRUE(std::isfinite(read->Meta.Edit.SpeedTime(0, 1))) << "a speed of 0 must not come through";
+}
+
+TEST_F(ReplayFileTest, AShowHasOneTruckForThePlayerAndMendsItBetweenRounds) {
+    const auto first = SampleRecording(100, "a"), second = SampleRecording(50, "b");
+    first->Meta.EventId = "event", first->Meta.Round = 1, second->Meta.Round = 2;
+    const auto show = ReplayRecording::FromBytes(ReplayRecording::WithRound(ReplayRecording::WithRound(nullptr, second).get(), first)->ToBytes()).Value();
+    ASSERT_TRUE(show);
+    EXPECT_EQ(show->Meta.Id, "event");
+    EXPECT_EQ(show->Meta.Score, 2400);
+    ASSERT_EQ(show->Trucks.size(), 1u);
+    EXPECT_EQ(show->Trucks[0].SampleCount(), 150);
+    EXPECT_EQ(show->Tracks.size(), 2u);
+    EXPECT_NEAR(show->Rounds[1].Offset, first->Duration() + 0.05f, 1e-4);
+    EXPECT_EQ(show->ScoreAt(0, show->Rounds[1].Offset), 0);
+    std::vector<ReplayEventType> atStart;
+    for (const ReplayEvent& event : show->Events)
+        if (event.Tick == 100) atStart.push_back(event.Type);
+    using enum ReplayEventType;
+    EXPECT_EQ(atStart, (std::vector{FailuresReset, Restore, Restore, Keyframe}));
+}
+
+TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
+    const auto sample = SampleRecording(10);
+    ReplayFile::Writer nested;
+    nested.Text("{}"), nested.Var(1), nested.Blob(ReplayRecording::WithRound(nullptr, sample)->ToBytes());
+    sample->Events[1].Target = 2;
+
+    EXPECT_EQ(ErrorOf({}), "Replay data is empty.");
+    EXPECT_EQ(ErrorOf(AsBytes("something else")), "Not a replay file.");
+    EXPECT_EQ(ErrorOf(FileOf(8, {})), "Unsupported replay version 8.");
+    EXPECT_EQ(ErrorOf(FileOf(7, nested.bytes)), "Round 1 of the replay is unreadable.");
+    EXPECT_EQ(ErrorOf(sample->ToBytes()), "The replay is damaged: the target of an event.");
+    EXPECT_EQ(ErrorOf(FileOf(6, Bytes(80 << 20))), "The replay cannot be unpacked.");
+}
+
+// Whatever is read must be safe to ask anything of. The sanitizers of CI see what it is not.
+TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
+    const auto sample = SampleRecording(30);
+    sample->Meta = {};
+    const Bytes file = sample->ToBytes(), body = BodyOf(file);
+    for (std::size_t size = 0; size < file.size(); size++) EXPECT_FALSE(ReplayRecording::FromBytes(Span(file).first(size)).Success());
+
+    Random random(1);
+    const int afterJson = int(AsText(body).find("\"Repeats\""));
+    int accepted = 0;
+    for (int attempt = 0; attempt < 3000; attempt++) {
+        Bytes damaged = body;
+        for (int i = 0; i <= attempt % 3; i++) damaged[random.Range(afterJson, int(body.size()))] = std::byte(random.Range(0, 256));
+        const auto read = ReplayRecording::FromBytes(FileOf(6, damaged)).Value();
+        if (!read) continue;
+        accepted++;
+        const auto show = ReplayRecording::Compile(std::vector{read, read});
+        ReplayHighlights::Compute(*show);
+        for (float time : {0.f, 0.5f, 1.3f, 99.f}) {
+            Vec3 position;
+            Quat rotation;
+            bool countdown;
+            for (const ReplayTrack& track : show->Tracks) track.Sample(*show, time, position, rotation);
+            ASSERT_TRUE(std::isfinite(position.x + rotation.w + show->SpeedAt(0, time) + show->DamageAt(0, time)));
+            show->ClockAt(time, countdown);
+        }
+    }
+    EXPECT_GT(accepted, 100);
+    EXPECT_LT(accepted, 2900);
+}
+
+TEST_F(ReplayFileTest, ATrucksPartsCannotLeadToOtherFolders) {
+    using namespace MultiplayerFusion;
+    TruckSpawnPayload payload;
+    payload.Chassis = "standard", payload.UpgradePrefab = {{"", "engine_3"}};
+    EXPECT_EQ(DeserializeSpawnPayload(SerializeSpawnPayload(payload)).UpgradePrefab, payload.UpgradePrefab);
+    payload.Body = "../UI/ui_pause";
+    EXPECT_THROW(DeserializeSpawnPayload(SerializeSpawnPayload(payload)), Error);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,194 @@
+#include "engine/audio/audio.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/scene/find.h"
+#include "game/Replay/library/replay_library.h"
+#include "game/Replay/playback/replay_player.h"
+#include "game/Replay/session/game_mode_replay.h"
+#include "game/Replay/session/replay_session.h"
+#include "game/Replay/viewer/replay_viewer.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/hud/timers.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/levels/career/game_mode_freestyle.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/ui/post_run/post_run_screen.h"
+#include "tests/game/levels/career_fixture.h"
+#include "tests/game/replay/sample_recording.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// A short freestyle run: the truck drives, is torn at 1 s, a car is crushed at 2 s, and a wheel comes off at 3 s.
+class ReplayPlaybackTest : public CareerModeTest {
+protected:
+    struct Seen {
+        float time;
+        Vec3 truck, wheel;
+        float damage;
+        bool broken, crushed;
+    };
+
+    ReplayPlaybackTest() {
+        Enter<GameModeFreestyle>(1, false, true, false);
+        while (!ReplaySession::IsRecording()) Frame();
+        const double start = Time::Now();
+        Truck().AddController(std::make_shared<InputNone>());
+        Truck().inputController->throttle = 0.5f;
+        Truck().inputController->steering = 0.3f;
+        const std::function<void()> mishaps[] = {[] { Strike(*Truck().Get<DamageTarget>(Where::Below), {1, 0.6f, 1}, 4); },
+                                                 [] { Strike(Car(), {0, 1.4f, 0}, 1); },
+                                                 [] { Truck().damageController->RemoveWheel(1, false); }, [] {}};
+        for (const auto& mishap : mishaps) {
+            Run(0.7);
+            driven.push_back(Look(Truck(), float(Time::Now() - start)));
+            Run(0.3);
+            mishap();
+        }
+        UITimerCountDown::Instance()->Subtract(UITimerCountDown::Instance()->CurrentTime());
+        while (!PostRunScreen::IsShowing()) Frame();
+        Run(0.1);
+    }
+
+    static void Strike(DamageTarget& target, Vec3 place, int times) {
+        while (times--) target.DeformMesh({.position = place, .direction = Normalise(-place), .normal = {}, .velocity = {}, .power = 1});
+    }
+    static DamageTarget& Car() {
+        for (SceneObject* root : LoadedRoots())
+            for (DamageTarget* target : root->GetAll<DamageTarget>(Where::Below))
+                if (!target->Get<CarController>(Where::Above)) return *target;
+        throw Error("The arena has no car");
+    }
+    static Seen Look(const CarController& truck, float time = 0) {
+        const Wheel& wheel = *truck.allWheels[1];
+        return {time, truck.GetTransform().Position(), wheel.GetTransform().Position(), truck.damageController->Total(), wheel.broken,
+                Car().Total() > 0};
+    }
+    // Frames show bodies up to a step late, so what was seen is that much off.
+    static void ExpectLike(const Seen& is, const Seen& was) {
+        SCOPED_TRACE(was.time);
+        EXPECT_LT(Distance(is.truck, was.truck), 0.3f);
+        EXPECT_LT(Distance(is.wheel, was.wheel), 0.3f);
+        EXPECT_NEAR(is.damage, was.damage, was.damage * 0.1f);
+        EXPECT_EQ(is.broken, was.broken);
+        EXPECT_EQ(is.crushed, was.crushed);
+    }
+    void ExpectPlaysAsDriven(const CarController& truck) {
+        ReplayPlayer& player = *ReplaySession::Playback();
+        for (const Seen& was : driven) {
+            while (player.CurrentTime() < was.time - 0.02f) Frame();
+            ExpectLike(Look(truck), was);
+        }
+        player.Playing = false;
+        for (int i : {0, 3, 3, 1, 2, 3, 0}) {
+            player.SetTime(driven[i].time - 0.01f);
+            Frame();
+            ExpectLike(Look(truck), driven[i]);
+        }
+    }
+    static void WatchAsDriven() {
+        Press("watch-btn");
+        Run(0.1);
+        Press("prompt-blank-btn");
+    }
+
+    std::vector<Seen> driven;
+};
+
+TEST_F(ReplayPlaybackTest, PlaysAsItWasDrivenAndLeavesTheRunAsItEnded) {
+    ASSERT_GT(Distance(driven[3].truck, driven[0].truck), 5);
+    ASSERT_GT(driven[1].damage, 0);
+    const Seen atEnd = Look(Truck());
+    const std::size_t hits = Truck().Get<DamageTarget>(Where::Below)->hits.size();
+    WatchAsDriven();
+    ExpectPlaysAsDriven(Truck());
+
+    Press("exit-btn");
+    ExpectLike(Look(Truck()), atEnd);
+    EXPECT_EQ(Truck().Get<DamageTarget>(Where::Below)->hits.size(), hits);
+    EXPECT_FALSE(Truck().ReplayDriven || Truck().chassis->Kinematic() || Audio::Paused());
+    EXPECT_TRUE(Truck().allWheels[0]->Enabled());
+    EXPECT_EQ(Time::Scale(), 0) << "the photo screen still holds the game";
+    Press("done-btn");
+    Run(2);
+    EXPECT_LT(Distance(Look(Truck()).truck, atEnd.truck), 5);
+}
+
+TEST_F(ReplayPlaybackTest, PlaysTheSameFromItsFileInAFreshArena) {
+    Press("done-btn");
+    Enter<GameModeMainMenu>();
+    const auto rows = ReplayLibrary::List();
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_EQ(rows[0].racers, 12);
+    const auto recording = ReplayLibrary::Load(rows[0]).Value();
+    ASSERT_TRUE(recording);
+
+    Enter<GameModeReplay>(recording);
+    Run(0.1);
+    Press("prompt-blank-btn");
+    EXPECT_FALSE(ReplaySession::Playback()->LevelChanged());
+    EXPECT_EQ(std::ranges::count_if(recording->DamageRefs, [](const ReplayDamageRef& ref) { return !ref.Live; }), 0);
+    ExpectPlaysAsDriven(*recording->Trucks[0].Live);
+    Press("exit-btn");
+    Settle();
+    EXPECT_EQ(GameModeMachine::Instance()->mode->typeName, "GameModeMainMenu");
+}
+
+TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) {
+    WatchAsDriven();
+    ReplayPlayer& player = *ReplaySession::Playback();
+    ReplayEdit& edit = player.Edit();
+    edit.TrimStart = 1, edit.TrimEnd = 3;
+    edit.Teaser = {2, 2.5f, 0.5f};
+    edit.Speeds = {{1.5f, 2, 0.5f}};
+    edit.Repeats = {{.From = 1, .To = 1.5f, .At = 2, .Speed = 0.5f}, {.From = 1, .To = 2, .Speed = 1}, {.From = 2.5f, .To = 3, .Speed = 1}};
+    EXPECT_FLOAT_EQ(player.Length(), 5);
+    player.SetTime(0);
+    int frames = 0;
+    for (float since = 0; player.Playing; frames++) {
+        Frame();
+        if (player.InTeaser()) continue;
+        EXPECT_NEAR(player.Since(1), std::exchange(since, player.Since(1)), 0.06f);
+    }
+    EXPECT_NEAR(frames / 60.f, 1 + 5, 0.2f);
+}
+
+TEST_F(ReplayPlaybackTest, EditsAreKeptAtOnceAndLeavingTheModeEndsAll) {
+    WatchAsDriven();
+    const auto stored = [] { return ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value()->Meta.Edit; };
+    Press("edit-btn");
+    Press("slowmo-btn");
+    Run(1);
+    Press("slowmo-btn");
+    EXPECT_EQ(stored().Speeds.size(), 1u);
+    Press("undo-btn");
+    EXPECT_EQ(stored(), ReplaySession::Playback()->Edit());
+    EXPECT_TRUE(stored().Speeds.empty());
+
+    Press("play-btn");
+    Enter<GameModeMainMenu>();
+    EXPECT_FALSE(ReplaySession::IsWatching() || Find::First<ReplayViewer>() || Audio::Paused());
+    EXPECT_EQ(Time::Scale(), 1);
+}
+
+class ReplayLibraryTest : public CareerModeTest {};
+
+TEST_F(ReplayLibraryTest, KeepsTheTwentyNewestAndAllThatAreSaved) {
+    for (int i = 10; i < 33; i++) {
+        const auto recording = SampleRecording(10, std::to_string(i));
+        recording->Meta.CreatedUtc = recording->Meta.Id;
+        ASSERT_TRUE(ReplayLibrary::Store(recording, AsBytes("picture"), i == 10).Success());
+    }
+    EXPECT_EQ(ReplayLibrary::List().size(), 21u);
+    EXPECT_TRUE(ReplayLibrary::Contains("10") && ReplayLibrary::Contains("13") && !ReplayLibrary::Contains("12"));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ReplayLibrary::Folder()), {}), 42);
+
+    for (const char* id : {"../escape", ".hidden", ""}) EXPECT_FALSE(ReplayLibrary::Store(SampleRecording(10, id), {}).Success());
+    EXPECT_FALSE(std::filesystem::exists(folder / "escape.krbr"));
+}
+
+}  // namespace
+}  // namespace game
