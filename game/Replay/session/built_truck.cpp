@@ -33,9 +33,8 @@ CarController& BuildTruck(const ReplayRecording& recording, int index, bool prev
 
     const TruckSpawnPayload payload = DeserializeSpawnPayload(*recorded.Payload);
     auto asset = std::make_unique<TruckAsset>(CreateTruckAsset(payload));
-    asset->OID = 0;  // or it would get what this player has done to his truck of that kind
     CarController& truck = Generator::Trucks::Create(recorded.Name, *asset, position, rotation,
-                                                     {.id = index, .isUIPreview = preview, .trackForCleanup = !preview});
+                                                     {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
     truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);
 
     std::vector<const UpgradeAsset*> parts;

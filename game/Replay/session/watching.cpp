@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/Replay/director/commentary/commentary.h"
@@ -88,7 +89,7 @@ void ReplaySession::BeginPlayback(Shared recording, SceneObject& keptUi) {
     _playback = &ReplayPlayer::Begin(std::move(recording), _lastRoots);
     ReplayMusicPlayer::Attach(*_playback);
     _camera = &ReplayCamera::Attach(*_playback);
-    _hiddenUi = std::make_unique<HiddenGameUi>(keptUi, _camera->GetTransform().Root().GetObject());
+    _hiddenUi = std::make_unique<HiddenGameUi>(keptUi, _camera->Camera()->GetObject());
 }
 
 void ReplaySession::StopWatching() {

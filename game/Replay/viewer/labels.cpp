@@ -6,7 +6,7 @@
 #include "game/Replay/library/replay_library.h"
 #include "game/Replay/music/music_catalog.h"
 #include "game/Replay/music/sfx_catalog.h"
-#include "game/Replay/overlay/vocabulary.h"
+#include "game/Replay/overlay/stat_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
 
@@ -31,10 +31,7 @@ std::string MemberName(const TypeRecord& enumeration, int value) {
     return std::size_t(value) < members.size() ? std::string(members[value].Name()) : "";
 }
 
-std::string FormatTime(float seconds) {
-    const int tenths = std::max(0, TruncateToInt(seconds * 10));
-    return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10);
-}
+std::string FormatTime(float seconds) { return overlays::TenthsText(std::max(0, TruncateToInt(seconds * 10))); }
 
 std::string FormatClock(float seconds) { return ReplayLibrary::FormatDuration(std::nearbyint(seconds)); }
 
@@ -61,7 +58,7 @@ std::string RegionLabel(const ReplayCameraRegion& region) {
 std::string OverlayLabel(const ReplayOverlay& overlay, const ReplayMeta& meta) {
     switch (overlay.Kind) {
         case ReplayOverlayKind::Text: return overlay.Text.empty() ? Loc("replay_add_text") : EscapeRichText(overlay.Text);
-        case ReplayOverlayKind::Stat: return ReplayOverlayLayer::StatText(meta, overlay.Stat);
+        case ReplayOverlayKind::Stat: return overlays::StatText(meta, overlay.Stat);
         case ReplayOverlayKind::Live: return Loc("replay_live_" + Snake(overlay.Stat));
         case ReplayOverlayKind::Board: return Loc("replay_board_" + Snake(overlay.Stat));
         case ReplayOverlayKind::Camera: return Loc("replay_view_" + overlay.Template);

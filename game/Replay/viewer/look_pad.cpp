@@ -84,7 +84,7 @@ void LookPad::Pose() {
     Desk::Player().Playing = false;
     if (Desk::Camera().Posing()) return;
     _desk.poseBefore = Desk::Edit();
-    Desk::Camera().BeginPose(KeyNear(Desk::Edit(), Desk::Playhead(), KeyGap));
+    Desk::Camera().BeginPose(EditItem::Of(Desk::Edit(), KeyNear(Desk::Edit(), Desk::Playhead(), KeyGap)).index);
 }
 
 }  // namespace game::ReplayEditing

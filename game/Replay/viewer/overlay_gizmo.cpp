@@ -40,7 +40,7 @@ OverlayGizmo::OverlayGizmo(Desk& desk, Sheet& sheet)
 // ---- Where things are
 
 std::optional<Rect> OverlayGizmo::FrameRect() const {
-    const RectInt pixels = Desk::Camera().Camera().PixelPart();
+    const RectInt pixels = Desk::Camera().Camera()->PixelPart();
     const doc::Panel* const panel = _frame.OnPanel();
     if (!panel || !_desk.Editing() || pixels.width <= 0 || pixels.height <= 0) return {};
     const Vec2 corner = panel->FromScreen({float(pixels.x), float(pixels.y + pixels.height)});

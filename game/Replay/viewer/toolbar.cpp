@@ -237,9 +237,9 @@ void Toolbar::Direct(ReplayPlayer& player, ReplayCamera& camera) {
                               .Song = songs[ReplayLevelManifest::Hash(id) % songs.size()].Address,
                               .Auto = true});
     if (player.Repeat()) player.SetTime(player.Timeline());
-    camera.Voices.recent = ReplayCommentary::RecentVoices(id);
+    camera.RecentVoices = ReplayCommentary::RecentVoices(id);
     camera.Direct(edit, player.StartTime(), player.EndTime());
-    if (edit.CommentaryOn) ReplayCommentary::RememberVoices(id, camera.Voices.heard);
+    if (edit.CommentaryOn) ReplayCommentary::RememberVoices(id, camera.HeardVoices());
 }
 
 }  // namespace game::ReplayEditing

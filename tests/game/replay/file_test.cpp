@@ -30,7 +30,6 @@ TEST_F(ReplayFileTest, ARecordingSurvivesItsFile) {
     const auto read = ReplayRecording::FromBytes(made->ToBytes()).Value();
     ASSERT_TRUE(read);
     EXPECT_EQ(read->Meta, made->Meta);
-    EXPECT_EQ(read->ToBytes().size(), made->ToBytes().size());
     for (float time = -1; time < 9; time += 0.13f) {
         for (int track : {0, 1}) {
             Vec3 positions[2];

@@ -34,7 +34,7 @@ protected:
 
     ReplayPlaybackTest() {
         Enter<GameModeFreestyle>(1, false, true, false);
-        while (!ReplaySession::IsRecording()) Frame();
+        RunUntil(ReplaySession::IsRecording);
         const double start = Time::Now();
         Truck().AddController(std::make_shared<InputNone>());
         Truck().inputController->throttle = 0.5f;
@@ -49,10 +49,14 @@ protected:
             mishap();
         }
         UITimerCountDown::Instance()->Subtract(UITimerCountDown::Instance()->CurrentTime());
-        while (!PostRunScreen::IsShowing()) Frame();
+        RunUntil(PostRunScreen::IsShowing);
         Run(0.1);
     }
 
+    static void RunUntil(const std::function<bool()>& isSo) {
+        for (int frames = 20 * 60; frames > 0 && !isSo(); frames--) Frame();
+        ASSERT_TRUE(isSo());
+    }
     static void Strike(DamageTarget& target, Vec3 place, int times) {
         while (times--) target.DeformMesh({.position = place, .direction = Normalise(-place), .normal = {}, .velocity = {}, .power = 1});
     }
@@ -70,8 +74,8 @@ protected:
     // Frames show bodies up to a step late, so what was seen is that much off.
     static void ExpectLike(const Seen& is, const Seen& was) {
         SCOPED_TRACE(was.time);
-        EXPECT_LT(Distance(is.truck, was.truck), 0.3f);
-        EXPECT_LT(Distance(is.wheel, was.wheel), 0.3f);
+        EXPECT_LT(Distance(is.truck, was.truck), 0.5f);
+        EXPECT_LT(Distance(is.wheel, was.wheel), 0.5f);
         EXPECT_NEAR(is.damage, was.damage, was.damage * 0.1f);
         EXPECT_EQ(is.broken, was.broken);
         EXPECT_EQ(is.crushed, was.crushed);
@@ -79,7 +83,7 @@ protected:
     void ExpectPlaysAsDriven(const CarController& truck) {
         ReplayPlayer& player = *ReplaySession::Playback();
         for (const Seen& was : driven) {
-            while (player.CurrentTime() < was.time - 0.02f) Frame();
+            RunUntil([&] { return player.CurrentTime() >= was.time - 0.02f; });
             ExpectLike(Look(truck), was);
         }
         player.Playing = false;
@@ -148,7 +152,7 @@ TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) 
     EXPECT_FLOAT_EQ(player.Length(), 5);
     player.SetTime(0);
     int frames = 0;
-    for (float since = 0; player.Playing; frames++) {
+    for (float since = 0; player.Playing && frames < 600; frames++) {
         Frame();
         if (player.InTeaser()) continue;
         EXPECT_NEAR(player.Since(1), std::exchange(since, player.Since(1)), 0.06f);

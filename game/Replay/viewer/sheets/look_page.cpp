@@ -1,5 +1,6 @@
 // The colours of the whole replay, and the branding of its graphics.
 #include "game/Replay/effects/looks.h"
+#include "game/Replay/overlay/stat_texts.h"
 #include "game/Replay/overlay/vocabulary.h"
 #include "game/Replay/viewer/labels.h"
 #include "game/Replay/viewer/sheets/sheet.h"
@@ -12,7 +13,7 @@ namespace {
 using enum Sheet::Format;
 
 void WireGrade(Desk& desk, Sheet& sheet) {
-    const Sheet::Ids presets = ReplayCompositor::LookPresets;
+    const Sheet::Ids presets = LookPresets;
     const auto slug = [presets](int i) { return std::string(presets[i].empty() ? "none" : presets[i]); };
     const Sheet::Buttons tiles =
         sheet.BuildGrid(desk.Get("look-presets"), "replay-pick--look",
@@ -40,17 +41,17 @@ void WireBranding(Sheet& sheet) {
     const auto of = [](auto field) { return Sheet::OfEdit(&ReplayEdit::Branding, field); };
     sheet.BuildThemeChips("brand-themes", false, of(&ReplayBranding::Theme));
     sheet.BuildStyleChips("brand-styles", false, of(&ReplayBranding::Style));
-    sheet.BuildChoiceChips("brand-logos", ReplayOverlayLayer::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::Logo));
-    sheet.BuildChoiceChips("brand-shapes", ReplayOverlayLayer::LogoShapes, false, 4, "replay_logo_shape_", of(&ReplayBranding::LogoShape));
-    sheet.BuildChoiceChips("brand-fits", ReplayOverlayLayer::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::LogoFit));
-    sheet.BuildChoiceChips("brand-backings", ReplayOverlayLayer::LogoBackings, false, 3, "replay_logo_back_", of(&ReplayBranding::LogoBacking));
+    sheet.BuildChoiceChips("brand-logos", overlays::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::Logo));
+    sheet.BuildChoiceChips("brand-shapes", overlays::LogoShapes, false, 4, "replay_logo_shape_", of(&ReplayBranding::LogoShape));
+    sheet.BuildChoiceChips("brand-fits", overlays::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::LogoFit));
+    sheet.BuildChoiceChips("brand-backings", overlays::LogoBackings, false, 3, "replay_logo_back_", of(&ReplayBranding::LogoBacking));
     sheet.WireSlider("brand-logo-scale", Percent, of(&ReplayBranding::LogoScale));
     sheet.WireText("brand-ticker", of(&ReplayBranding::Ticker));
     doc::TextField& series = sheet.WireText("brand-series", of(&ReplayBranding::SeriesName));
     doc::TextField& handle = sheet.WireText("brand-handle", of(&ReplayBranding::Handle));
     sheet.OnRefresh([&series, &handle] {
         const ReplayMeta& meta = Desk::Player().Recording().Meta;
-        series.placeholder = meta.SeriesName.empty() ? ReplayOverlayLayer::VenueName(meta) : meta.SeriesName;
+        series.placeholder = meta.SeriesName.empty() ? overlays::VenueName(meta) : meta.SeriesName;
         handle.placeholder = "@" + meta.PlayerName;
         std::erase(handle.placeholder, ' ');
     });

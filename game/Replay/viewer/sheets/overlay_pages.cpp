@@ -15,7 +15,6 @@ using Kind = ReplayOverlayKind;
 
 constexpr float OverlayLength = 2.5f, GraphicLength = 5, OutPreview = 1;
 constexpr Vec2 InsetPosition{0.8f, 0.25f};
-constexpr std::string_view CameraViews[] = {"onboard", "chase", "tv", "top"};
 constexpr std::string_view TextChannels[] = {"Driver", "Truck", "Level", "Open", "Scorebug", "Ticker", "Handle"};
 constexpr std::string_view SubtextChannels[] = {"Driver", "Truck", "Level", "Open", "Scorebug"};
 
@@ -67,9 +66,9 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
         sheet.BuildGrid(desk.Get(fmt::format("add-{}-grid", name)), fmt::format("replay-pick--{}", name),
                         {int(ids.size()), 4, [&](int i) { return OverlayLabel(made(i), {}); }, [add, made](int i) { add(made(i)); }});
     };
-    grid("live", Kind::Live, ReplayOverlayLayer::LiveChannels, &ReplayOverlay::Stat);
-    grid("board", Kind::Board, ReplayOverlayLayer::BoardTypes, &ReplayOverlay::Stat);
-    grid("camera", Kind::Camera, CameraViews, &ReplayOverlay::Template);
+    grid("live", Kind::Live, overlays::LiveChannels, &ReplayOverlay::Stat);
+    grid("board", Kind::Board, overlays::BoardTypes, &ReplayOverlay::Stat);
+    grid("camera", Kind::Camera, overlays::CameraViews, &ReplayOverlay::Template);
 }
 
 // ---- What it shows
@@ -125,12 +124,12 @@ void WireSwatches(Desk& desk, Sheet& sheet) {
 
 void WireStyle(Desk& desk, Sheet& sheet) {
     const auto of = [&](std::string ReplayOverlay::* field) { return sheet.OfSelected(field); };
-    sheet.BuildChoiceChips("overlay-templates", ReplayOverlayLayer::Templates, false, 3, "replay_tpl_", of(&ReplayOverlay::Template));
+    sheet.BuildChoiceChips("overlay-templates", overlays::Templates, false, 3, "replay_tpl_", of(&ReplayOverlay::Template));
     sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::Theme));
     sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::Style));
-    sheet.BuildChoiceChips("overlay-logos", ReplayOverlayLayer::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::Logo));
-    sheet.BuildChoiceChips("overlay-shapes", ReplayOverlayLayer::LogoShapes, true, 4, "replay_logo_shape_", of(&ReplayOverlay::LogoShape));
-    sheet.BuildChoiceChips("overlay-fits", ReplayOverlayLayer::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::LogoFit));
+    sheet.BuildChoiceChips("overlay-logos", overlays::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::Logo));
+    sheet.BuildChoiceChips("overlay-shapes", overlays::LogoShapes, true, 4, "replay_logo_shape_", of(&ReplayOverlay::LogoShape));
+    sheet.BuildChoiceChips("overlay-fits", overlays::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::LogoFit));
     WireSwatches(desk, sheet);
 }
 

@@ -119,7 +119,7 @@ Sheet::Buttons Sheet::BuildChoiceChips(std::string_view container, Ids values, b
 }
 
 void Sheet::BuildThemeChips(std::string_view container, bool inherit, Place<std::string> place) {
-    const Ids themes = ReplayOverlayLayer::Themes;
+    const Ids themes = overlays::Themes;
     for (int i = 0; doc::Button* chip : BuildChoiceChips(container, themes, inherit, 3, "replay_theme_", std::move(place))) {
         chip->Class(fmt::format("theme-{}", themes[i++]));
         const auto swatch = std::make_shared<doc::Element>();
@@ -129,7 +129,7 @@ void Sheet::BuildThemeChips(std::string_view container, bool inherit, Place<std:
 }
 
 void Sheet::BuildStyleChips(std::string_view container, bool inherit, Place<std::string> place) {
-    const Ids styles = ReplayOverlayLayer::Styles;
+    const Ids styles = overlays::Styles;
     for (int i = 0; doc::Button* chip : BuildChoiceChips(container, styles, inherit, 3, "replay_style_", std::move(place))) {
         chip->Class(fmt::format("style-{}", styles[i++]));
         const auto sample = std::make_shared<doc::Label>("Aa");
