@@ -61,7 +61,8 @@ TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
     const auto payload = FromAuto<TruckSpawnPayload>(*bytes, {.memory = 16 << 20});
     const auto staysInside = [](const std::string& name) { return name.empty() || Files::Inside("parts", name); };
     const auto allStayInside = [&](const auto& names) { return std::ranges::all_of(names, staysInside); };
-    if (!staysInside(payload.Chassis) || !staysInside(payload.Body) || !std::ranges::all_of(payload.UpgradePrefab, allStayInside))
+    if (!staysInside(payload.Chassis) || !staysInside(payload.Body) ||
+        !std::ranges::all_of(payload.UpgradePrefab, allStayInside))
         throw FormatError("The truck's build data names something that is no part.");
     return payload;
 }

@@ -21,7 +21,9 @@ namespace game::ReplayLibrary {
 
 using Shared = ReplayRecording::Shared;
 
-static void NewestFirst(std::vector<StoredReplay>& rows) { std::ranges::sort(rows, std::greater(), &StoredReplay::createdUtc); }
+static void NewestFirst(std::vector<StoredReplay>& rows) {
+    std::ranges::sort(rows, std::greater(), &StoredReplay::createdUtc);
+}
 
 Path Folder() { return Application::Info().persistent / "Replays"; }
 
@@ -97,8 +99,9 @@ std::string FormatDuration(float seconds) {
 // ---- Keeping
 
 bool IsSafeId(std::string_view id) {
-    return !id.empty() && id.size() <= 100 && id.front() != '.' &&
-           std::ranges::none_of(id, [](unsigned char c) { return c < ' ' || c == 127 || c == '/' || c == '\\' || c == ':'; });
+    return !id.empty() && id.size() <= 100 && id.front() != '.' && std::ranges::none_of(id, [](unsigned char c) {
+        return c < ' ' || c == 127 || c == '/' || c == '\\' || c == ':';
+    });
 }
 
 static std::string FileName(const ReplayRecording& recording, std::string_view ending) {

@@ -19,7 +19,7 @@ int ReplayStage::LastEventAt(float time) const { return _recording.FirstEventAtO
 ReplayStage::Group* ReplayStage::GroupOf(const ReplayEvent& event) {
     if (IsDamageEvent(event.Type)) return &_groups[_groupOfRef[event.Target]];
     return IsMachineryEvent(event.Type) && _recording.HasTruck(event.Target) ? &_groups[_groupOfTruck[event.Target]]
-                                                                            : nullptr;
+                                                                             : nullptr;
 }
 
 // ---- Seeking

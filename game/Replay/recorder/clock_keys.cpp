@@ -11,10 +11,12 @@ void ClockKeys::Record(ReplayRecording& recording, float reading) {
     const float now = recording.TickTimes[tick];
     const float measured = (reading - before) / std::max(now - recording.TickTimes[tick - 1], 0.0001f);
     int rate = ReplayRecording::ClockRate(recording.ClockModes.back());
-    if (const int whole = engine::RoundToInt(measured); whole != rate && whole >= -1 && whole <= 1 && std::abs(measured - whole) < 0.5f)
+    if (const int whole = engine::RoundToInt(measured);
+        whole != rate && whole >= -1 && whole <= 1 && std::abs(measured - whole) < 0.5f)
         recording.AddClockKey(tick - 1, before, rate = whole, countdown);  // where the change began
 
-    const float predicted = recording.ClockMillis.back() / 1000.f + (now - recording.TickTimes[recording.ClockTicks.back()]) * rate;
+    const float predicted =
+        recording.ClockMillis.back() / 1000.f + (now - recording.TickTimes[recording.ClockTicks.back()]) * rate;
     if (std::abs(reading - predicted) > ClockTolerance) recording.AddClockKey(tick, reading, rate, countdown);
 }
 

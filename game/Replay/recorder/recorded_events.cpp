@@ -34,7 +34,8 @@ void ReplayRecorder::ListenToTruck(int truck) {
     if (DamageController* damage = car.damageController.Get()) {
         _handlers.push_back(damage->OnFailureApplied.Add(
             [this, truck](TruckFailureId id, int param) { AddEvent(What::Failure, truck, int(id), param); }));
-        _handlers.push_back(damage->OnWheelDetached.Add([this, truck](int corner) { AddEvent(What::WheelRemoved, truck, corner); }));
+        _handlers.push_back(
+            damage->OnWheelDetached.Add([this, truck](int corner) { AddEvent(What::WheelRemoved, truck, corner); }));
         _handlers.push_back(damage->OnRepaired.Add([this, truck] { AddEvent(What::FailuresReset, truck); }));
     }
     if (auto* tarp = car.Get<Tarp>(Where::Below, Inactive::Include))
@@ -46,11 +47,13 @@ void ReplayRecorder::ListenToTricks(int truck, TrickMachine* tricks) {
     handlers.clear();
     _trucks[truck].Tricks = tricks;
     if (!tricks) return;
-    handlers.push_back(tricks->OnChangedPhase.Add([this, truck](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
-        if (to == TrickPhase::Activated && !trick.Name.empty()) AddEvent(What::Trick, truck).Text = TrickId(trick.Name);
-    }));
+    handlers.push_back(
+        tricks->OnChangedPhase.Add([this, truck](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+            if (to == TrickPhase::Activated && !trick.Name.empty()) AddEvent(What::Trick, truck).Text = TrickId(trick.Name);
+        }));
     const auto combo = [this, truck](int step, int worth = 0) { AddEvent(What::Combo, truck, step, worth); };
-    handlers.push_back(tricks->OnStuck.Add([combo](int multiplier, int score) { combo(ReplayComboStep::Cashed, multiplier * score); }));
+    handlers.push_back(
+        tricks->OnStuck.Add([combo](int multiplier, int score) { combo(ReplayComboStep::Cashed, multiplier * score); }));
     handlers.push_back(tricks->OnCancel.Add([this, truck, combo] {
         const std::vector<int>& values = Recording->Trucks[truck].Combo.Values;
         combo(ReplayComboStep::Dropped, values.empty() ? 0 : values.back());
@@ -61,7 +64,8 @@ void ReplayRecorder::ListenToTricks(int truck, TrickMachine* tricks) {
 
 std::string ReplayRecorder::TrickId(std::string_view name) {
     std::string id(VYRFramework::Trim(name));
-    for (char& letter : id) letter = letter == ' ' ? '_' : letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
+    for (char& letter : id)
+        letter = letter == ' ' ? '_' : letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
     return id;
 }
 
@@ -109,7 +113,8 @@ void ReplayRecorder::RecordEarlierDamage() {
         if (car.damageController)
             for (const TruckFailure& failure : car.damageController->GetLatchedFailures())
                 AddEvent(What::Failure, truck, int(failure.id), failure.param);
-        if (const auto* tarp = car.Get<Tarp>(Where::Below, Inactive::Include); tarp && tarp->Fallen()) AddEvent(What::TarpDrop, truck);
+        if (const auto* tarp = car.Get<Tarp>(Where::Below, Inactive::Include); tarp && tarp->Fallen())
+            AddEvent(What::TarpDrop, truck);
     }
 }
 

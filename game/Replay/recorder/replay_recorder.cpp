@@ -25,11 +25,14 @@ namespace game {
 static constexpr std::size_t kRoomTicks = 4096, kRoomEvents = 2048;  // nearly three minutes
 
 // That of the last physics step, wherever in the frame one asks.
-static double StepTime() { return Time::InPhysicsStep() ? Time::Now() : Time::Now() - Time::StepFraction() * Time::FixedStep(); }
+static double StepTime() {
+    return Time::InPhysicsStep() ? Time::Now() : Time::Now() - Time::StepFraction() * Time::FixedStep();
+}
 
 // ---- What is recorded
 
-ReplayRecorder::ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta meta, bool timed)
+ReplayRecorder::ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta meta,
+                               bool timed)
     : _timed(timed), _startTime(StepTime()) {
     Recording->Meta = std::move(meta);
     Recording->TickTimes.reserve(kRoomTicks);
@@ -60,16 +63,19 @@ void ReplayRecorder::AddTruck(CarController& car, bool isPlayer) {
     data.Payload = BuildPayload(car);
     data.Live = &car;
     ReplayTruck::ForEachList([](auto& list) { list.reserve(kRoomTicks); }, data);
-    for (auto channel : ReplayTruck::kChannels) (data.*channel).Ticks.reserve(kRoomTicks), (data.*channel).Values.reserve(kRoomTicks);
+    for (auto channel : ReplayTruck::kChannels)
+        (data.*channel).Ticks.reserve(kRoomTicks), (data.*channel).Values.reserve(kRoomTicks);
 
     data.RootTrack = AddTrack(root, "", index, -1);
     for (const Body* body : car.GetAll<Body>(Where::Below, Inactive::Include))
-        if (Transform& part = body->GetTransform(); &part != &root) AddTrack(part, RelativePath(&root, part), index, data.RootTrack);
+        if (Transform& part = body->GetTransform(); &part != &root)
+            AddTrack(part, RelativePath(&root, part), index, data.RootTrack);
     for (const Ref<Wheel>& wheel : car.allWheels) {
         if (!wheel || TrackOf(&wheel->GetTransform()) >= 0) continue;
         const Transform* above = wheel->GetTransform().Parent();
         while (above && TrackOf(above) < 0) above = above->Parent();
-        AddTrack(wheel->GetTransform(), RelativePath(&root, wheel->GetTransform()), index, above ? TrackOf(above) : data.RootTrack);
+        AddTrack(wheel->GetTransform(), RelativePath(&root, wheel->GetTransform()), index,
+                 above ? TrackOf(above) : data.RootTrack);
     }
 
     _trucks.push_back({&car, CornerWheels(car), car.respawnTime});
@@ -87,7 +93,8 @@ void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
         std::unordered_set<const Transform*> taken;
         const auto track = [&](const auto& movers) {
             for (const Component* mover : movers)
-                if (isLevel(*mover) && !mover->Get<Camera>(Where::Above, Inactive::Include) && taken.insert(&mover->GetTransform()).second)
+                if (isLevel(*mover) && !mover->Get<Camera>(Where::Above, Inactive::Include) &&
+                    taken.insert(&mover->GetTransform()).second)
                     AddTrack(mover->GetTransform(), ScenePath(mover->GetTransform()), -1, -1);
         };
         track(root->GetAll<Body>(Where::Below, Inactive::Include));
@@ -120,7 +127,9 @@ int ReplayRecorder::TrackOf(const Transform* thing) const {
     return found == _sampled.end() ? -1 : int(found - _sampled.begin());
 }
 
-std::string ReplayRecorder::TruckName(const CarController& car) { return car.TruckInfo ? car.TruckInfo->displayName : car.Name(); }
+std::string ReplayRecorder::TruckName(const CarController& car) {
+    return car.TruckInfo ? car.TruckInfo->displayName : car.Name();
+}
 
 std::optional<Bytes> ReplayRecorder::BuildPayload(const CarController& car) try {
     if (!car.TruckInfo) return {};

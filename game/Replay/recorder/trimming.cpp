@@ -65,7 +65,8 @@ int TrimTo(ReplayRecording& recording, float time) {
         Vec3 position;
         Quat rotation;
         track.Sample(recording, times[cut], position, rotation);
-        if (CutKeys(track.Ticks, cut, track.Positions, track.Rotations)) track.Positions[0] = position, track.Rotations[0] = rotation;
+        if (CutKeys(track.Ticks, cut, track.Positions, track.Rotations))
+            track.Positions[0] = position, track.Rotations[0] = rotation;
     }
     for (ReplayTruck& truck : recording.Trucks) CutTruck(truck, cut);
     bool countdown;

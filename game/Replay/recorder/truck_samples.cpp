@@ -22,7 +22,8 @@ static float SteerAngle(const Wheel& wheel) {
 }
 
 int ReplayRecorder::DamageOf(const CarController& car) {
-    return car.damageController ? std::max(0, RoundToInt(Clamp01(car.damageController->Total()) * ReplayTruck::DamageScale)) : 0;
+    return car.damageController ? std::max(0, RoundToInt(Clamp01(car.damageController->Total()) * ReplayTruck::DamageScale))
+                                : 0;
 }
 
 void ReplayRecorder::SampleTruck(int truck, float now) {
@@ -82,13 +83,15 @@ void ReplayRecorder::SamplePositions() {
     for (int truck = 0; truck < int(_trucks.size()); truck++) {
         CarController* const car = _trucks[truck].Car.Get();
         if (!car) continue;
-        if (const int position = _position ? _position(*car) : 0; position > 0) Recording->Trucks[truck].Position.Record(_tick, position);
+        if (const int position = _position ? _position(*car) : 0; position > 0)
+            Recording->Trucks[truck].Position.Record(_tick, position);
         if (!_position && _timed && car->inputController->dragRacingLine) _racers.push_back(truck);
     }
     if (_racers.size() < 2) return;
     std::ranges::sort(_racers, {}, [&](int truck) {
         const TruckSource& racer = _trucks[truck];
-        return std::tuple(racer.FinishOrder ? racer.FinishOrder : INT32_MAX, -racer.Car->inputController->trackPercentage, truck);
+        return std::tuple(racer.FinishOrder ? racer.FinishOrder : INT32_MAX, -racer.Car->inputController->trackPercentage,
+                          truck);
     });
     for (int position = 0; int truck : _racers) Recording->Trucks[truck].Position.Record(_tick, ++position);
 }

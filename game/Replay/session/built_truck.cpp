@@ -28,13 +28,15 @@ CarController& BuildTruck(const ReplayRecording& recording, int index, bool prev
     const ReplayTruck& recorded = recording.Trucks[index];
     Vec3 position;
     Quat rotation;
-    if (!recorded.Payload || recorded.RootTrack < 0 || !recording.Tracks[recorded.RootTrack].Sample(recording, 0, position, rotation))
+    if (!recorded.Payload || recorded.RootTrack < 0 ||
+        !recording.Tracks[recorded.RootTrack].Sample(recording, 0, position, rotation))
         throw Error("Replay truck '" + recorded.Name + "' has no build data.");
 
     const TruckSpawnPayload payload = DeserializeSpawnPayload(*recorded.Payload);
     auto asset = std::make_unique<TruckAsset>(CreateTruckAsset(payload));
-    CarController& truck = Generator::Trucks::Create(recorded.Name, *asset, position, rotation,
-                                                     {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
+    CarController& truck =
+        Generator::Trucks::Create(recorded.Name, *asset, position, rotation,
+                                  {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
     truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);
 
     std::vector<const UpgradeAsset*> parts;

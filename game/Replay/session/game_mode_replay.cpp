@@ -34,7 +34,8 @@ static std::optional<EventInfoType> EventNamed(std::string_view name) {
     return {};
 }
 
-GameModeReplay::GameModeReplay(ReplayRecording::Shared recording) : GameModeBase("GameModeReplay"), _recording(std::move(recording)) {}
+GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
+    : GameModeBase("GameModeReplay"), _recording(std::move(recording)) {}
 
 Task<> GameModeReplay::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);

@@ -116,7 +116,8 @@ void ReplaySession::BeginRun(std::string gameMode, bool timed) {
     std::vector<CarController*> trucks;
     for (const Ref<CarController>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
     session._player = player;
-    session._recorder = std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), LevelAsset::Current), timed);
+    session._recorder =
+        std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), LevelAsset::Current), timed);
     if (const Ref<UITimerCountDown> timer = UITimerCountDown::Instance(); timer && !timer->Stopped())
         SetClock([timer] { return timer ? HudSeconds(*timer) : NAN; }, true);
 }
@@ -190,14 +191,15 @@ void ReplaySession::SetChampionship(const GameEntities::ChampionshipResults* res
     const Shared recording = Changeable();
     if (!recording || !results) return;
     ReplayMeta& meta = recording->Meta;
-    if (const auto* championship = Database::Championship(results->championship)) meta.SeriesName = championship->championshipName;
+    if (const auto* championship = Database::Championship(results->championship))
+        meta.SeriesName = championship->championshipName;
     const auto entrants = Database::FindChampionshipEntrants(results->OID);
     if (entrants.empty()) return;
     meta.Standings.clear();
     for (const auto& entrant : entrants) {
         const std::string truck = TruckName(entrant.truck);
-        meta.Standings.push_back(
-            {entrant.isPlayer && !meta.PlayerName.empty() ? meta.PlayerName : truck, truck, entrant.points, entrant.isPlayer});
+        meta.Standings.push_back({entrant.isPlayer && !meta.PlayerName.empty() ? meta.PlayerName : truck, truck,
+                                  entrant.points, entrant.isPlayer});
     }
     Restore(recording);
 }
@@ -230,7 +232,8 @@ std::string ReplaySession::StoredId(const ReplayRecording& recording) {
 
 void ReplaySession::Keep(const Shared& recording, Span thumbnail) {
     const auto stored = ReplayLibrary::Store(recording, thumbnail);
-    if (!stored.Success()) Log::Warning("[Replay] Couldn't store replay " + recording->Meta.Id + ": " + MessageOf(stored.Exception()));
+    if (!stored.Success())
+        Log::Warning("[Replay] Couldn't store replay " + recording->Meta.Id + ": " + MessageOf(stored.Exception()));
     Snagwire::Goal("Replay: a finished run is kept in My Replays", "A run's replay is stored when it ends", "Finish a run")
         .Category("Replay")
         .IsTrue(stored.Success(), "the finished run's replay could not be stored on the device");
@@ -240,7 +243,8 @@ Task<bool> ReplaySession::SetSavedAsync(Shared recording, bool save) {
     if (save && !co_await ParseAccountAPI::ValidateUserSessionAsync(UserValidationOptions(7))) co_return false;
     const auto stored = ReplayLibrary::Store(recording, recording == LastRecording() ? LastThumbnail() : Span(), save);
     if (!stored.Success())
-        DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, stored.Typeless(), "ReplayLibrary.Store");
+        DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, stored.Typeless(),
+                                        "ReplayLibrary.Store");
     co_return stored.Success();
 }
 

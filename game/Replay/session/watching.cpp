@@ -5,8 +5,8 @@
 #include "engine/scene/transform.h"
 #include "game/Replay/director/commentary/commentary.h"
 #include "game/Replay/director/replay_camera.h"
-#include "game/Replay/music/music_player.h"
 #include "game/Replay/library/replay_library.h"
+#include "game/Replay/music/music_player.h"
 #include "game/Replay/playback/replay_player.h"
 #include "game/Replay/session/built_truck.h"
 #include "game/Replay/session/hidden_game_ui.h"
@@ -101,7 +101,8 @@ void ReplaySession::StopPlayback() {
     if (const Ref<ReplayPlayer> player = std::exchange(_playback, {})) {
         const Shared recording = player->SharedRecording();
         player->End();
-        if (const auto row = ReplayLibrary::Find(recording->Meta.Id); row && row->editHash != ReplayLibrary::EditHash(*recording))
+        if (const auto row = ReplayLibrary::Find(recording->Meta.Id);
+            row && row->editHash != ReplayLibrary::EditHash(*recording))
             Keep(recording, {});
     }
     DestroyBuiltTrucks();

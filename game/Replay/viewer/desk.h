@@ -41,8 +41,11 @@ public:
 
     // Listeners that are called only while a replay plays.
     void OnClick(doc::Button&, std::function<void()>) const;
-    void OnClick(std::string_view button, std::function<void()> call) const { OnClick(Get<doc::Button>(button), std::move(call)); }
-    template <class E> void On(doc::Element& element, std::function<void(E&)> call, doc::Phase phase = doc::Phase::Up) const {
+    void OnClick(std::string_view button, std::function<void()> call) const {
+        OnClick(Get<doc::Button>(button), std::move(call));
+    }
+    template <class E>
+    void On(doc::Element& element, std::function<void(E&)> call, doc::Phase phase = doc::Phase::Up) const {
         element.On<E>([call = std::move(call)](E& event) { Watching() ? call(event) : void(); }, phase);
     }
 
@@ -54,7 +57,7 @@ public:
     static float Duration() { return std::max(Player().Recording().Duration(), 0.01f); }
     static Range Playback() { return {Player().StartTime(), Player().EndTime()}; }
     static float Playhead() { return Player().InTeaser() ? Player().StartTime() : Player().Timeline(); }
-    static bool LeaveTeaser();                // pauses at the start. False: it was not playing
+    static bool LeaveTeaser();                   // pauses at the start. False: it was not playing
     static Range PlaceAtPlayhead(float length);  // for a new item
     static float SoundStart();                   // the same, within the trims
 

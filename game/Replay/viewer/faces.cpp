@@ -12,7 +12,11 @@ namespace game::ReplayEditing {
 static const doc::Word kHidden = "hidden", kIdle = "is-idle";
 
 Faces::Faces(Desk& desk)
-    : _desk(desk), _chrome(desk.Get("chrome")), _zoomHud(desk.Get("zoom-hud")), _stage(desk.Get("stage")), _camMenu(desk.Get("cam-menu")) {
+    : _desk(desk),
+      _chrome(desk.Get("chrome")),
+      _zoomHud(desk.Get("zoom-hud")),
+      _stage(desk.Get("stage")),
+      _camMenu(desk.Get("cam-menu")) {
     desk.OnClick("edit-btn", [this] { ToggleEditing(); });
     desk.OnClick("fullscreen-btn", [this] { SetZoomed(true); });
     desk.OnClick("zoom-exit-btn", [this] { SetZoomed(false); });
@@ -28,7 +32,9 @@ Faces::Faces(Desk& desk)
         desk.On<doc::Submit>(*controls, onIdleDown, doc::Phase::Down);
         desk.On<doc::Step>(*controls, onIdleDown, doc::Phase::Down);
     }
-    desk.On<doc::PointerMove>(desk.root, [this](doc::PointerMove& move) { !move.held && move.delta != Vec2() ? Wake() : void(); }, doc::Phase::Down);
+    desk.On<doc::PointerMove>(
+        desk.root, [this](doc::PointerMove& move) { !move.held&& move.delta != Vec2() ? Wake() : void(); },
+        doc::Phase::Down);
 
     desk.root.On<doc::GeometryChanged>([&root = desk.root](doc::GeometryChanged& change) {
         root.Class("is-portrait", change.now.width < change.now.height);
@@ -105,7 +111,8 @@ void Faces::UpdatePreviewRect() {
     }
     _rectBlend = std::min(1.f, _rectBlend + Time::UnscaledDelta() / ZoomTransition);
     const float share = _rectBlend * _rectBlend * (3 - 2 * _rectBlend);
-    for (float Rect::* side : {&Rect::x, &Rect::y, &Rect::width, &Rect::height}) _rect.*side = Lerp(_rectFrom.*side, _rectTo.*side, share);
+    for (float Rect::* side : {&Rect::x, &Rect::y, &Rect::width, &Rect::height})
+        _rect.*side = Lerp(_rectFrom.*side, _rectTo.*side, share);
     Desk::Camera().PreviewRect = _rect;
 }
 

@@ -20,7 +20,7 @@ public:
 
     void ToggleEditing();
     bool Zoomed() const { return _zoomed; }
-    void SetZoomed(bool);  // only while editing
+    void SetZoomed(bool);     // only while editing
     engine::Event<> Changed;  // by one of those two
 
     void Wake();

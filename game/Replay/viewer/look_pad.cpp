@@ -12,11 +12,13 @@ using enum ReplayCameraMode;
 static constexpr float TapSlop = 12, DoubleTapSlop = 36, SwipeDown = 80, WheelZoom = 10;
 static constexpr double TapTime = 0.3, DoubleTap = 0.35;
 
-LookPad::LookPad(Desk& desk, Faces& faces, OverlayGizmo& gizmo) : _desk(desk), _faces(faces), _gizmo(gizmo), _pad(desk.Get("look-pad")) {
+LookPad::LookPad(Desk& desk, Faces& faces, OverlayGizmo& gizmo)
+    : _desk(desk), _faces(faces), _gizmo(gizmo), _pad(desk.Get("look-pad")) {
     desk.On<doc::PointerDown>(_pad, [this](doc::PointerDown& e) { OnPadDown(e); });
     desk.On<doc::PointerMove>(_pad, [this](doc::PointerMove& e) { OnPadMove(e); });
     desk.On<doc::PointerUp>(_pad, [this](doc::PointerUp& e) { OnPadUp(e); });
-    desk.On<doc::CaptureLost>(_pad, [this](doc::CaptureLost& e) { _pointers.Remove(e.pointer), _gizmo.EndOverlayPointer(e.pointer); });
+    desk.On<doc::CaptureLost>(
+        _pad, [this](doc::CaptureLost& e) { _pointers.Remove(e.pointer), _gizmo.EndOverlayPointer(e.pointer); });
     desk.On<doc::Wheel>(_pad, [this](doc::Wheel& e) { PrepareLook().Zoom(-WheelZoom * e.turn.y); });
 }
 

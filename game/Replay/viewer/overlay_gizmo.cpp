@@ -124,8 +124,10 @@ void OverlayGizmo::DragOverlay(const doc::PointerMove& move) {
     auto* const overlay = _desk.Selected<ReplayOverlay>();
     if (!known || !overlay || *known == move.at) return;
     *known = move.at;
-    if (_overlayDrag == OverlayDrag::Pinch) return Stretch(*overlay, _grabScale, _grabRotation, _grabAcross, _pointers.Across());
-    if (_overlayDrag == OverlayDrag::Handle) return Stretch(*overlay, 1, 0, BaseHalf(*overlay), move.at - OverlayCentre(*overlay));
+    if (_overlayDrag == OverlayDrag::Pinch)
+        return Stretch(*overlay, _grabScale, _grabRotation, _grabAcross, _pointers.Across());
+    if (_overlayDrag == OverlayDrag::Handle)
+        return Stretch(*overlay, 1, 0, BaseHalf(*overlay), move.at - OverlayCentre(*overlay));
     const Vec2 place = _grabPosition + (move.at - _grabPointer) * Vec2{1 / _frameRect.width, 1 / _frameRect.height};
     overlay->Position = {SnapAxis(Clamp01(place.x), "x"), SnapAxis(Clamp01(place.y), "y")};
 }

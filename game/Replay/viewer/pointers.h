@@ -21,7 +21,9 @@ public:
         return found == _down.end() ? nullptr : &found->at;
     }
     void Add(int id, engine::Vec2 at) { Remove(id), _down.push_back({id, at}); }
-    bool Remove(int id) { return std::erase_if(_down, [&](const Pointer& pointer) { return pointer.id == id; }); }
+    bool Remove(int id) {
+        return std::erase_if(_down, [&](const Pointer& pointer) { return pointer.id == id; });
+    }
     std::vector<Pointer> TakeAll() { return std::exchange(_down, {}); }
 
     engine::Vec2 Last() const { return _down.back().at; }

@@ -47,13 +47,15 @@ Toolbar::Toolbar(Desk& desk, Sheet& sheet, Cancel life)
     tool({"redo-btn"}, [this] { StepHistory(&EditHistory::Redo); });
     tool({"prompt-auto-btn"}, [this] { AnswerAutoPrompt(true); });
     tool({"prompt-blank-btn"}, [this] { AnswerAutoPrompt(false); });
-    tool({"aspect-btn"}, [this] { _desk.Change([](ReplayEdit& edit) { edit.Aspect = ReplayAspect((int(edit.Aspect) + 1) % 3); }); });
+    tool({"aspect-btn"},
+         [this] { _desk.Change([](ReplayEdit& edit) { edit.Aspect = ReplayAspect((int(edit.Aspect) + 1) % 3); }); });
     tool({"cold-open-btn"}, [this] {
         _desk.Change([](ReplayEdit& edit) { edit.Teaser.Enabled ^= true; });
         _desk.scrubTarget = Desk::Playback().start;
     });
     tool({"reset-btn"}, [this] {
-        Confirm({"replay_reset_confirm", "Reset all edits to this replay?\nTrims, speed changes, shots and keyframes will be removed."},
+        Confirm({"replay_reset_confirm",
+                 "Reset all edits to this replay?\nTrims, speed changes, shots and keyframes will be removed."},
                 &Toolbar::ResetEdit);
     });
     tool({"auto-btn"}, [this] {
@@ -105,7 +107,9 @@ void Toolbar::MarkSpeed(float speed) {
 void Toolbar::MarkShot() {
     const ReplayCamera& camera = Desk::Camera();
     if (const auto span = Mark(_desk.marks.shot); span && span->Length() >= MinRegion)
-        _sheet.AddItem([&](ReplayEdit& edit) { return Put(edit, ReplayCameraRegion{span->start, span->end, camera.Mode, camera.FocusTruck}); });
+        _sheet.AddItem([&](ReplayEdit& edit) {
+            return Put(edit, ReplayCameraRegion{span->start, span->end, camera.Mode, camera.FocusTruck});
+        });
 }
 
 void Toolbar::MarkRepeat() {
@@ -125,7 +129,8 @@ void Toolbar::AddCameraKey() {
     if (Desk::LeaveTeaser()) return;
     ReplayCamera& camera = Desk::Camera();
     if (!_desk.poseBefore) _desk.poseBefore = Desk::Edit();
-    const ReplayCameraKey key = camera.CaptureKey(Desk::Playhead(), !camera.Posing() && (camera.Mode == Chase || camera.Mode == Orbit));
+    const ReplayCameraKey key =
+        camera.CaptureKey(Desk::Playhead(), !camera.Posing() && (camera.Mode == Chase || camera.Mode == Orbit));
     camera.EndPose();
     camera.Mode = Keyframed;
     _desk.Select(SetKey(Desk::Edit(), key, Desk::Playback()));

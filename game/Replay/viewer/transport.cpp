@@ -20,7 +20,8 @@ constexpr float Speeds[] = {0.25f, 0.5f, 1, 2};
 constexpr int DefaultSpeed = 2;
 constexpr const char* AspectLabels[] = {"16:9", "9:16", "1:1"};
 constexpr std::pair<ReplayCameraMode, const char*> kModeButtons[] = {
-    {Cinematic, "mode-cinematic"}, {Chase, "mode-chase"}, {Orbit, "mode-orbit"}, {Free, "mode-free"}, {TV, "mode-tv"}, {Keyframed, "mode-keyframed"}};
+    {Cinematic, "mode-cinematic"}, {Chase, "mode-chase"}, {Orbit, "mode-orbit"},
+    {Free, "mode-free"},           {TV, "mode-tv"},       {Keyframed, "mode-keyframed"}};
 
 bool Changes(int& shown, int now) { return std::exchange(shown, now) != now; }
 
@@ -82,7 +83,9 @@ void Transport::SetMode(ReplayCameraMode mode) const {
 void Transport::ShowHeader() const {
     const ReplayPlayer& player = Desk::Player();
     const ReplayRecording& recording = player.Recording();
-    const auto show = [this](const char* label, const LanguageKey& text) { _desk.Get<doc::Label>(label).Set(Language::GetTranslation(text)); };
+    const auto show = [this](const char* label, const LanguageKey& text) {
+        _desk.Get<doc::Label>(label).Set(Language::GetTranslation(text));
+    };
     _desk.Get<doc::Label>("title").Set(EscapeRichText(ReplayLibrary::DisplayName(recording)));
 
     const bool guest = recording.Downloaded && !ReplayLibrary::Contains(recording.Meta.Id);
@@ -109,7 +112,8 @@ void Transport::BuildRoundChips() {
     for (std::size_t i = 0; rounds.size() > 1 && i < rounds.size(); i++) {
         doc::Button& chip = *_roundChips.emplace_back(row.AddNew<doc::Button>().get());
         chip.Class("flat"), chip.Class("replay-round"), chip.Class("replay-round--b", i % 2);
-        chip.AddNew<doc::Label>(EscapeRichText(directing::RoundTitle(rounds[i].Source->Meta, int(i) + 1)))->Class("replay-round__name");
+        chip.AddNew<doc::Label>(EscapeRichText(directing::RoundTitle(rounds[i].Source->Meta, int(i) + 1)))
+            ->Class("replay-round__name");
         chip.AddNew<doc::Label>()->Class("replay-round__time");
         _desk.OnClick(chip, [this, offset = rounds[i].Offset] { _desk.scrubTarget = offset; });
     }
@@ -128,9 +132,11 @@ void Transport::RefreshTransport() {
     if (Changes(_shown.tenths, TruncateToInt(elapsed * 10)))
         for (doc::Label* label : {&_timeLabel, &_zoomTime}) label->Set(FormatTime(elapsed));
     if (Changes(_shown.totalTenths, TruncateToInt(player.Length() * 10))) ShowLength();
-    if (!_roundChips.empty() && Changes(_shown.round, int(player.Recording().RoundAt(Desk::Playhead()) - player.Recording().Rounds.data())))
-        for (int i = 0; doc::Button* chip : _roundChips) chip->Class(kCurrent, i++ == _shown.round);
-    if (Changes(_shown.aspect, std::min(int(player.Edit().Aspect), 2))) _desk.Get<doc::Label>("aspect-label").Set(AspectLabels[_shown.aspect]);
+    if (!_roundChips.empty() &&
+        Changes(_shown.round, int(player.Recording().RoundAt(Desk::Playhead()) - player.Recording().Rounds.data())))
+        for (int i = 0; doc::Button * chip : _roundChips) chip->Class(kCurrent, i++ == _shown.round);
+    if (Changes(_shown.aspect, std::min(int(player.Edit().Aspect), 2)))
+        _desk.Get<doc::Label>("aspect-label").Set(AspectLabels[_shown.aspect]);
     if (Changes(_shown.mode, int(Desk::Camera().Mode))) ShowCameraButton(Desk::Camera().Mode);
     if (Changes(_shown.truck, Desk::Camera().FocusTruck)) ShowTruck(_shown.truck);
 }
@@ -149,7 +155,8 @@ void Transport::ShowCameraButton(ReplayCameraMode now) const {
         _desk.Get(button).Class("is-active", mode == now);
         _desk.Get("cam-btn").Class(fmt::format("replay-cam--{}", ModeSlug(mode)), mode == now);
     }
-    _desk.Get<doc::Label>("cam-label").Set(now == Cinematic ? Language::GetTranslation({"replay_cam_edited", "MY EDIT"}) : ModeLabel(now));
+    _desk.Get<doc::Label>("cam-label")
+        .Set(now == Cinematic ? Language::GetTranslation({"replay_cam_edited", "MY EDIT"}) : ModeLabel(now));
     _desk.Get("shot-band").Class("is-inactive", now != Cinematic && now != Keyframed);
 }
 

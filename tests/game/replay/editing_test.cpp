@@ -23,7 +23,11 @@ TEST(ReplayEditingTest, DraggingStopsAtNeighboursAndTakesTransitionsAlong) {
     const struct {
         Grip grip;
         float to, start, end;
-    } cases[] = {{Grip::Whole, 9, 8, 10}, {Grip::Whole, -5, 2, 4}, {Grip::Start, 9, 5.9f, 6}, {Grip::End, 0, 4, 4.1f}, {Grip::End, 30, 4, 10}};
+    } cases[] = {{Grip::Whole, 9, 8, 10},
+                 {Grip::Whole, -5, 2, 4},
+                 {Grip::Start, 9, 5.9f, 6},
+                 {Grip::End, 0, 4, 4.1f},
+                 {Grip::End, 30, 4, 10}};
     for (const auto& [grip, to, start, end] : cases) {
         ReplayEdit edit;
         edit.CameraRegions = {{0, 2}, {4, 6}, {10, 12}};

@@ -71,7 +71,9 @@ TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
 TEST_F(ReplayFileTest, AShowHasOneTruckForThePlayerAndMendsItBetweenRounds) {
     const auto first = SampleRecording(100, "a"), second = SampleRecording(50, "b");
     first->Meta.EventId = "event", first->Meta.Round = 1, second->Meta.Round = 2;
-    const auto show = ReplayRecording::FromBytes(ReplayRecording::WithRound(ReplayRecording::WithRound(nullptr, second).get(), first)->ToBytes()).Value();
+    const auto show = ReplayRecording::FromBytes(
+                          ReplayRecording::WithRound(ReplayRecording::WithRound(nullptr, second).get(), first)->ToBytes())
+                          .Value();
     ASSERT_TRUE(show);
     EXPECT_EQ(show->Meta.Id, "event");
     EXPECT_EQ(show->Meta.Score, 2400);
@@ -106,14 +108,16 @@ TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
     const auto sample = SampleRecording(30);
     sample->Meta = {};
     const Bytes file = sample->ToBytes(), body = BodyOf(file);
-    for (std::size_t size = 0; size < file.size(); size++) EXPECT_FALSE(ReplayRecording::FromBytes(Span(file).first(size)).Success());
+    for (std::size_t size = 0; size < file.size(); size++)
+        EXPECT_FALSE(ReplayRecording::FromBytes(Span(file).first(size)).Success());
 
     Random random(1);
     const int afterJson = int(AsText(body).find("\"Repeats\""));
     int accepted = 0;
     for (int attempt = 0; attempt < 3000; attempt++) {
         Bytes damaged = body;
-        for (int i = 0; i <= attempt % 3; i++) damaged[random.Range(afterJson, int(body.size()))] = std::byte(random.Range(0, 256));
+        for (int i = 0; i <= attempt % 3; i++)
+            damaged[random.Range(afterJson, int(body.size()))] = std::byte(random.Range(0, 256));
         const auto read = ReplayRecording::FromBytes(FileOf(6, damaged)).Value();
         if (!read) continue;
         accepted++;

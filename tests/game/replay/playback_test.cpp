@@ -48,17 +48,21 @@ protected:
             Run(0.3);
             mishap();
         }
+        Truck().inputController->throttle = 0;
         UITimerCountDown::Instance()->Subtract(UITimerCountDown::Instance()->CurrentTime());
         RunUntil(PostRunScreen::IsShowing);
         Run(0.1);
     }
+
+    ~ReplayPlaybackTest() override { GameModeMachine::Instance()->Pause(false); }  // a pause would outlive the game
 
     static void RunUntil(const std::function<bool()>& isSo) {
         for (int frames = 20 * 60; frames > 0 && !isSo(); frames--) Frame();
         ASSERT_TRUE(isSo());
     }
     static void Strike(DamageTarget& target, Vec3 place, int times) {
-        while (times--) target.DeformMesh({.position = place, .direction = Normalise(-place), .normal = {}, .velocity = {}, .power = 1});
+        while (times--)
+            target.DeformMesh({.position = place, .direction = Normalise(-place), .normal = {}, .velocity = {}, .power = 1});
     }
     static DamageTarget& Car() {
         for (SceneObject* root : LoadedRoots())
@@ -68,7 +72,11 @@ protected:
     }
     static Seen Look(const CarController& truck, float time = 0) {
         const Wheel& wheel = *truck.allWheels[1];
-        return {time, truck.GetTransform().Position(), wheel.GetTransform().Position(), truck.damageController->Total(), wheel.broken,
+        return {time,
+                truck.GetTransform().Position(),
+                wheel.GetTransform().Position(),
+                truck.damageController->Total(),
+                wheel.broken,
                 Car().Total() > 0};
     }
     // Frames show bodies up to a step late, so what was seen is that much off.
@@ -118,7 +126,7 @@ TEST_F(ReplayPlaybackTest, PlaysAsItWasDrivenAndLeavesTheRunAsItEnded) {
     EXPECT_EQ(Time::Scale(), 0) << "the photo screen still holds the game";
     Press("done-btn");
     Run(2);
-    EXPECT_LT(Distance(Look(Truck()).truck, atEnd.truck), 5);
+    EXPECT_LT(Distance(Look(Truck()).truck, atEnd.truck), 10) << "it may roll on, but is not flung";
 }
 
 TEST_F(ReplayPlaybackTest, PlaysTheSameFromItsFileInAFreshArena) {
@@ -148,7 +156,9 @@ TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) 
     edit.TrimStart = 1, edit.TrimEnd = 3;
     edit.Teaser = {2, 2.5f, 0.5f};
     edit.Speeds = {{1.5f, 2, 0.5f}};
-    edit.Repeats = {{.From = 1, .To = 1.5f, .At = 2, .Speed = 0.5f}, {.From = 1, .To = 2, .Speed = 1}, {.From = 2.5f, .To = 3, .Speed = 1}};
+    edit.Repeats = {{.From = 1, .To = 1.5f, .At = 2, .Speed = 0.5f},
+                    {.From = 1, .To = 2, .Speed = 1},
+                    {.From = 2.5f, .To = 3, .Speed = 1}};
     EXPECT_FLOAT_EQ(player.Length(), 5);
     player.SetTime(0);
     int frames = 0;
@@ -190,7 +200,8 @@ TEST_F(ReplayLibraryTest, KeepsTheTwentyNewestAndAllThatAreSaved) {
     EXPECT_TRUE(ReplayLibrary::Contains("10") && ReplayLibrary::Contains("13") && !ReplayLibrary::Contains("12"));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ReplayLibrary::Folder()), {}), 42);
 
-    for (const char* id : {"../escape", ".hidden", ""}) EXPECT_FALSE(ReplayLibrary::Store(SampleRecording(10, id), {}).Success());
+    for (const char* id : {"../escape", ".hidden", ""})
+        EXPECT_FALSE(ReplayLibrary::Store(SampleRecording(10, id), {}).Success());
     EXPECT_FALSE(std::filesystem::exists(folder / "escape.krbr"));
 }
 

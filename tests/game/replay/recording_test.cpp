@@ -64,7 +64,8 @@ TEST(ReplayRecordingTest, HighlightsAreLongFlightsTurnsAndHardHits) {
     for (const ReplayHighlight& highlight : recording->Meta.Highlights) types.insert(highlight.Type);
     EXPECT_EQ(types, (std::multiset<std::string>{"air", "crush", "flip", "wreck"}));
 
-    std::vector<ReplayHighlight> hits{{"hit", 10, 1, 14, 0}, {"hit", 11, 1, 19, 0}, {"hit", 12.5f, 1, 15, 0}, {"hit", 13, 1, 9, 1}};
+    std::vector<ReplayHighlight> hits{
+        {"hit", 10, 1, 14, 0}, {"hit", 11, 1, 19, 0}, {"hit", 12.5f, 1, 15, 0}, {"hit", 13, 1, 9, 1}};
     ReplayHighlights::Merge(hits);
     EXPECT_EQ(hits, (std::vector<ReplayHighlight>{{"hit", 10, 3.5f, 19, 0}, {"hit", 13, 1, 9, 1}}));
 }

@@ -17,7 +17,8 @@ template <class T> EditItem PutRegion(ReplayEdit& edit, const T& region) {
 }
 
 EditItem InsertKey(ReplayEdit& edit, const ReplayCameraKey& key) {
-    const auto later = std::ranges::find_if(edit.CameraKeys, [&](const ReplayCameraKey& other) { return other.Time > key.Time; });
+    const auto later =
+        std::ranges::find_if(edit.CameraKeys, [&](const ReplayCameraKey& other) { return other.Time > key.Time; });
     return EditItem::Of(edit, &*edit.CameraKeys.insert(later, key));
 }
 
@@ -78,7 +79,9 @@ EditItem Put(ReplayEdit& edit, ReplaySpeedRegion region) { return PutRegion(edit
 EditItem Put(ReplayEdit& edit, ReplayCameraRegion region) { return PutRegion(edit, region); }
 
 EditItem Put(ReplayEdit& edit, ReplayAudio clip) {
-    const auto inTheWay = [&](const ReplayAudio& other) { return LaneOf(other) == clip.Lane && RangeOf(other).Overlaps(RangeOf(clip)); };
+    const auto inTheWay = [&](const ReplayAudio& other) {
+        return LaneOf(other) == clip.Lane && RangeOf(other).Overlaps(RangeOf(clip));
+    };
     for (clip.Lane = 0; clip.Lane < 2 && std::ranges::any_of(edit.Audio, inTheWay);) clip.Lane++;
     std::erase_if(edit.Audio, inTheWay);
     return Append(edit, clip);
@@ -152,7 +155,8 @@ void RemoveAt(ReplayEdit& edit, float time) {
     if (!std::erase_if(edit.CameraRegions, covers)) std::erase_if(edit.Speeds, covers);
 }
 
-float DragItem(ReplayEdit& edit, EditItem item, Grip grip, float time, float duration, const std::function<float(float)>& snap) {
+float DragItem(ReplayEdit& edit, EditItem item, Grip grip, float time, float duration,
+               const std::function<float(float)>& snap) {
     if (item.In<ReplayCameraKey>(edit)) return DragKey(edit.CameraKeys, item.index, snap(time), duration);
     const std::optional<Range> old = TryRange(edit, item);
     if (!old) return time;

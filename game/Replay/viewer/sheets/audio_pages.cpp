@@ -18,8 +18,10 @@ void SetSubtitle(doc::Button& tile, const std::string& text) { tile.Find<doc::La
 
 void PickSong(Desk& desk, Sheet& sheet, const std::string& song) {
     if (!sheet.replacing || !desk.Selected<ReplayAudio>())
-        return sheet.AddItem([&](ReplayEdit& edit) { return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song}); });
-    sheet.EditSelected<ReplayAudio>([&](ReplayAudio& clip) { clip.Song = song, clip.Media = "", clip.Offset = 0, clip.Auto = false; });
+        return sheet.AddItem(
+            [&](ReplayEdit& edit) { return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song}); });
+    sheet.EditSelected<ReplayAudio>(
+        [&](ReplayAudio& clip) { clip.Song = song, clip.Media = "", clip.Offset = 0, clip.Auto = false; });
     sheet.Inspect();
 }
 
@@ -28,14 +30,17 @@ void WireMusic(Desk& desk, Sheet& sheet) {
         sheet.replacing = replace;
         sheet.OpenSheet("music", Loc("replay_add_music"));
     };
-    for (const char* button : {"tool-music", "lane-add-audio", "add-music-btn"}) desk.OnClick(button, std::bind(openMusic, false));
+    for (const char* button : {"tool-music", "lane-add-audio", "add-music-btn"})
+        desk.OnClick(button, std::bind(openMusic, false));
     desk.OnClick("audio-replace-btn", std::bind(openMusic, true));
-    desk.OnClick("tool-replace", [&desk, &sheet, openMusic] { desk.Selected<ReplaySound>() ? sheet.Inspect() : openMusic(true); });
+    desk.OnClick("tool-replace",
+                 [&desk, &sheet, openMusic] { desk.Selected<ReplaySound>() ? sheet.Inspect() : openMusic(true); });
 
     const auto songs = ReplayMusicCatalog::Songs();
-    const Sheet::Buttons tiles = sheet.BuildGrid(desk.Get("music-list"), "replay-pick--song",
-                                                 {int(songs.size()), 1, [&](int i) { return songs[i].Title; },
-                                                  [&desk, &sheet, songs](int i) { PickSong(desk, sheet, songs[i].Address); }});
+    const Sheet::Buttons tiles =
+        sheet.BuildGrid(desk.Get("music-list"), "replay-pick--song",
+                        {int(songs.size()), 1, [&](int i) { return songs[i].Title; },
+                         [&desk, &sheet, songs](int i) { PickSong(desk, sheet, songs[i].Address); }});
     for (std::size_t i = 0; i < songs.size(); i++) SetSubtitle(*tiles[i], FormatClock(songs[i].Duration));
 
     sheet.WireSlider("audio-volume", Percent, sheet.OfSelected(&ReplayAudio::Volume));
@@ -86,9 +91,10 @@ doc::Element& AddSoundList(Desk& desk, Sheet& sheet, std::string_view category) 
     for (const ReplaySfxCatalog::Sound& sound : ReplaySfxCatalog::Sounds())
         if (sound.Category == category) sounds.push_back(&sound);
     doc::Element& list = *desk.Get("sound-list").AddNew();
-    const Sheet::Buttons tiles = sheet.BuildGrid(list, "replay-pick--song",
-                                                 {int(sounds.size()), 1, [&](int i) { return Loc(sounds[i]->NameKey); },
-                                                  [&desk, &sheet, sounds](int i) { PickSound(desk, sheet, sounds[i]->Id); }});
+    const Sheet::Buttons tiles =
+        sheet.BuildGrid(list, "replay-pick--song",
+                        {int(sounds.size()), 1, [&](int i) { return Loc(sounds[i]->NameKey); },
+                         [&desk, &sheet, sounds](int i) { PickSound(desk, sheet, sounds[i]->Id); }});
     for (std::size_t i = 0; i < sounds.size(); i++) {
         tiles[i]->Class("replay-pick--sound");
         tiles[i]->Class("is-voice", sounds[i]->IsVoice());
@@ -108,11 +114,13 @@ void WireSounds(Desk& desk, Sheet& sheet) {
 
     std::vector<std::string_view> categories;
     for (std::string_view category : ReplaySfxCatalog::Categories)
-        if (std::ranges::count(ReplaySfxCatalog::Sounds(), category, &ReplaySfxCatalog::Sound::Category)) categories.push_back(category);
+        if (std::ranges::count(ReplaySfxCatalog::Sounds(), category, &ReplaySfxCatalog::Sound::Category))
+            categories.push_back(category);
     const auto tab = std::make_shared<int>(std::max(0, IndexIn(categories, "Commentator")));
-    sheet.BuildChips(desk.Get("sound-tabs"), {int(categories.size()), std::max(1, int(categories.size())),
-                                              [&](int i) { return Loc(ReplaySfxCatalog::CategoryKey(categories[i])); },
-                                              [&sheet, tab](int i) { *tab = i, sheet.RefreshSheet(); }, [tab] { return *tab; }});
+    sheet.BuildChips(desk.Get("sound-tabs"),
+                     {int(categories.size()), std::max(1, int(categories.size())),
+                      [&](int i) { return Loc(ReplaySfxCatalog::CategoryKey(categories[i])); },
+                      [&sheet, tab](int i) { *tab = i, sheet.RefreshSheet(); }, [tab] { return *tab; }});
     for (int i = 0; i < int(categories.size()); i++)
         sheet.OnRefresh([&list = AddSoundList(desk, sheet, categories[i]), tab, i] { list.Class("hidden", *tab != i); });
 }

@@ -20,7 +20,7 @@ void WireGrade(Desk& desk, Sheet& sheet) {
                         {int(presets.size()), 4, [&](int i) { return Loc("replay_look_" + slug(i)); },
                          [&sheet, presets](int i) { sheet.Change([&] { Desk::Edit().Look.Preset = presets[i]; }); },
                          [presets] { return IndexIn(presets, Desk::Edit().Look.Preset); }});
-    for (int i = 0; doc::Button* tile : tiles) tile->Class("look-" + slug(i++));
+    for (int i = 0; doc::Button * tile : tiles) tile->Class("look-" + slug(i++));
 
     const struct {
         const char* name;
@@ -34,7 +34,8 @@ void WireGrade(Desk& desk, Sheet& sheet) {
                    {"look-tint", &ReplayLook::Tint, SignedPercent},
                    {"look-vignette", &ReplayLook::Vignette, Percent},
                    {"look-grain", &ReplayLook::Grain, Percent}};
-    for (const auto& [name, field, format] : sliders) sheet.WireSlider(name, format, Sheet::OfEdit(&ReplayEdit::Look, field));
+    for (const auto& [name, field, format] : sliders)
+        sheet.WireSlider(name, format, Sheet::OfEdit(&ReplayEdit::Look, field));
 }
 
 void WireBranding(Sheet& sheet) {
@@ -42,9 +43,11 @@ void WireBranding(Sheet& sheet) {
     sheet.BuildThemeChips("brand-themes", false, of(&ReplayBranding::Theme));
     sheet.BuildStyleChips("brand-styles", false, of(&ReplayBranding::Style));
     sheet.BuildChoiceChips("brand-logos", overlays::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::Logo));
-    sheet.BuildChoiceChips("brand-shapes", overlays::LogoShapes, false, 4, "replay_logo_shape_", of(&ReplayBranding::LogoShape));
+    sheet.BuildChoiceChips("brand-shapes", overlays::LogoShapes, false, 4, "replay_logo_shape_",
+                           of(&ReplayBranding::LogoShape));
     sheet.BuildChoiceChips("brand-fits", overlays::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::LogoFit));
-    sheet.BuildChoiceChips("brand-backings", overlays::LogoBackings, false, 3, "replay_logo_back_", of(&ReplayBranding::LogoBacking));
+    sheet.BuildChoiceChips("brand-backings", overlays::LogoBackings, false, 3, "replay_logo_back_",
+                           of(&ReplayBranding::LogoBacking));
     sheet.WireSlider("brand-logo-scale", Percent, of(&ReplayBranding::LogoScale));
     sheet.WireText("brand-ticker", of(&ReplayBranding::Ticker));
     doc::TextField& series = sheet.WireText("brand-series", of(&ReplayBranding::SeriesName));

@@ -63,8 +63,9 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
             overlay.*field = ids[i];
             return overlay;
         };
-        sheet.BuildGrid(desk.Get(fmt::format("add-{}-grid", name)), fmt::format("replay-pick--{}", name),
-                        {int(ids.size()), 4, [&](int i) { return OverlayLabel(made(i), {}); }, [add, made](int i) { add(made(i)); }});
+        sheet.BuildGrid(
+            desk.Get(fmt::format("add-{}-grid", name)), fmt::format("replay-pick--{}", name),
+            {int(ids.size()), 4, [&](int i) { return OverlayLabel(made(i), {}); }, [add, made](int i) { add(made(i)); }});
     };
     grid("live", Kind::Live, overlays::LiveChannels, &ReplayOverlay::Stat);
     grid("board", Kind::Board, overlays::BoardTypes, &ReplayOverlay::Stat);
@@ -75,7 +76,8 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
 
 void ShowKind(doc::Element& page, const ReplayOverlay& overlay) {
     const Kind kind = overlay.Kind;
-    for (Kind each : {Kind::Text, Kind::Image, Kind::Stat, Kind::Logo, Kind::Camera}) page.Class("kind-" + SlugOf(each), kind == each);
+    for (Kind each : {Kind::Text, Kind::Image, Kind::Stat, Kind::Logo, Kind::Camera})
+        page.Class("kind-" + SlugOf(each), kind == each);
     const auto liveAmong = [&](Sheet::Ids channels) { return kind == Kind::Live && IndexIn(channels, overlay.Stat) >= 0; };
     page.Class("has-line1", kind == Kind::Text || kind == Kind::Board || liveAmong(TextChannels));
     page.Class("has-line2", kind == Kind::Board || liveAmong(SubtextChannels));
@@ -87,8 +89,10 @@ void ShowKind(doc::Element& page, const ReplayOverlay& overlay) {
 void WireNamed(Desk& desk, Sheet& sheet, const char* cls, std::string_view prefix, std::string ReplayOverlay::* field) {
     for (const auto& button : desk.root.FindAll<doc::Button>({}, cls)) {
         const std::string id = button->Name().substr(prefix.size());
-        desk.OnClick(*button, [&sheet, field, id] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.*field = id; }); });
-        sheet.OnRefresh([&chip = *button, place = sheet.OfSelected(field), id] { chip.Class("is-active", place() && *place() == id); });
+        desk.OnClick(*button,
+                     [&sheet, field, id] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.*field = id; }); });
+        sheet.OnRefresh(
+            [&chip = *button, place = sheet.OfSelected(field), id] { chip.Class("is-active", place() && *place() == id); });
     }
 }
 
@@ -102,8 +106,11 @@ void WireTruckChips(Desk& desk, Sheet& sheet) {
             names.push_back(EscapeRichText(truck.PlayerName.empty() ? truck.Name : truck.PlayerName));
         if (std::exchange(shown, names) != names) {
             desk.Get("overlay-trucks").Clear();
-            const auto pick = [&sheet](int i) { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Truck = i - 1; }); };
-            chips = sheet.BuildChips(desk.Get("overlay-trucks"), {int(names.size()), 3, [&](int i) { return names[i]; }, pick});
+            const auto pick = [&sheet](int i) {
+                sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Truck = i - 1; });
+            };
+            chips =
+                sheet.BuildChips(desk.Get("overlay-trucks"), {int(names.size()), 3, [&](int i) { return names[i]; }, pick});
         }
         Sheet::Activate(chips, std::min(overlay->Truck, int(names.size())) + 1);
     });
@@ -115,7 +122,8 @@ void WireSwatches(Desk& desk, Sheet& sheet) {
     for (const auto& button : desk.root.FindAll<doc::Button>({}, "replay-swatch")) {
         const Colour colour = Colour::FromHex(button->Name().substr(sizeof "swatch")).value_or(Colour::White());
         button->Inline().BackgroundColour(colour);
-        desk.OnClick(*button, [&sheet, colour] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Color = colour; }); });
+        desk.OnClick(*button,
+                     [&sheet, colour] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Color = colour; }); });
         sheet.OnRefresh([&swatch = *button, place = sheet.OfSelected(&ReplayOverlay::Color), colour] {
             swatch.Class("is-active", place() && Colour32(*place()) == Colour32(colour));
         });
@@ -128,14 +136,16 @@ void WireStyle(Desk& desk, Sheet& sheet) {
     sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::Theme));
     sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::Style));
     sheet.BuildChoiceChips("overlay-logos", overlays::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::Logo));
-    sheet.BuildChoiceChips("overlay-shapes", overlays::LogoShapes, true, 4, "replay_logo_shape_", of(&ReplayOverlay::LogoShape));
+    sheet.BuildChoiceChips("overlay-shapes", overlays::LogoShapes, true, 4, "replay_logo_shape_",
+                           of(&ReplayOverlay::LogoShape));
     sheet.BuildChoiceChips("overlay-fits", overlays::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::LogoFit));
     WireSwatches(desk, sheet);
 }
 
 constexpr const char* kAnimationTabs[] = {"in", "out", "loop"};
 
-template <class E> void WireAnimation(Desk& desk, Sheet& sheet, std::string_view tab, E ReplayOverlay::* field, E last, const char* prefix) {
+template <class E>
+void WireAnimation(Desk& desk, Sheet& sheet, std::string_view tab, E ReplayOverlay::* field, E last, const char* prefix) {
     const auto pick = [&desk, &sheet, field, out = tab == "out"](int i) {
         sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& overlay) {
             overlay.*field = E(i);

@@ -29,15 +29,17 @@ void WireEffects(Desk& desk, Sheet& sheet) {
             desk.Preview(effect.Start);
         });
     };
-    sheet.BuildGrid(desk.Get("effect-grid"), "replay-pick--effect",
-                    {kEffects, 3, [](int type) { return NameOf("replay_fx_", ReplayEffectType(type)); }, pick,
-                     [&desk] { return desk.Selected<ReplayEffectRegion>() ? int(desk.Selected<ReplayEffectRegion>()->Type) : -1; }});
+    sheet.BuildGrid(
+        desk.Get("effect-grid"), "replay-pick--effect",
+        {kEffects, 3, [](int type) { return NameOf("replay_fx_", ReplayEffectType(type)); }, pick,
+         [&desk] { return desk.Selected<ReplayEffectRegion>() ? int(desk.Selected<ReplayEffectRegion>()->Type) : -1; }});
 }
 
 void AddTransition(Desk& desk, Sheet& sheet) {
     const std::vector<float> cuts = Cuts(Desk::Edit());
     if (cuts.empty())
-        return DialogUtil::ShowInfoDialog({"replay_no_cuts", "Add camera shots first. Transitions play on the cuts between shots."});
+        return DialogUtil::ShowInfoDialog(
+            {"replay_no_cuts", "Add camera shots first. Transitions play on the cuts between shots."});
     const float cut = std::ranges::min(cuts, {}, [](float time) { return std::abs(time - Desk::Playhead()); });
     if (TransitionNear(Desk::Edit(), cut)) return sheet.OpenCut(cut);
     sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, ReplayTransition{cut, Type::Fade}); });
@@ -56,7 +58,8 @@ void PickTransition(Desk& desk, Type type, float duration) {
 }
 
 void WireTransitions(Desk& desk, Sheet& sheet) {
-    for (const char* button : {"add-transition-btn", "tool-transition"}) desk.OnClick(button, [&] { AddTransition(desk, sheet); });
+    for (const char* button : {"add-transition-btn", "tool-transition"})
+        desk.OnClick(button, [&] { AddTransition(desk, sheet); });
     const auto selected = [&desk] { return desk.Selected<ReplayTransition>(); };
     const auto type = [selected] { return selected() ? selected()->Type : Type::Cut; };
 
@@ -64,8 +67,10 @@ void WireTransitions(Desk& desk, Sheet& sheet) {
         if (!selected()) desk.Get<doc::Slider>("transition-duration").SetQuietly(ReplayTransition().Duration);
         desk.Get("page-transition").Class("can-flip", IndexIn(Flippable, type()) >= 0);
     });
-    doc::Slider& duration = sheet.WireSlider("transition-duration", Sheet::Format::Seconds, sheet.OfSelected(&ReplayTransition::Duration));
-    sheet.WireToggle("transition-reverse", sheet.OfSelected(&ReplayTransition::Reverse), [&desk, selected] { desk.Preview(selected()->Time); });
+    doc::Slider& duration =
+        sheet.WireSlider("transition-duration", Sheet::Format::Seconds, sheet.OfSelected(&ReplayTransition::Duration));
+    sheet.WireToggle("transition-reverse", sheet.OfSelected(&ReplayTransition::Reverse),
+                     [&desk, selected] { desk.Preview(selected()->Time); });
 
     const auto tiles = [&](const char* grid, const char* modifier, int first, int end) {
         const auto pick = [&desk, &sheet, &duration, first](int i) {

@@ -14,12 +14,13 @@ constexpr Type RepeatTransitions[] = {Type::Cut,           Type::Flash,         
                                       Type::StingerSwoosh, Type::StingerStripes, Type::StingerChevrons};
 
 int Shown(std::span<const float> speeds, float speed) {
-    return int(std::ranges::min_element(speeds, {}, [&](float offered) { return std::abs(offered - speed); }) - speeds.begin());
+    return int(std::ranges::min_element(speeds, {}, [&](float offered) { return std::abs(offered - speed); }) -
+               speeds.begin());
 }
 template <class E> int Shown(std::span<const E> values, E value) { return IndexIn(values, value); }
 
-template <class V, std::size_t N, class Label>
-void Chips(Desk& desk, Sheet& sheet, const char* container, int columns, V ReplayRepeat::* field, const V (&offered)[N], Label label) {
+template <class V, std::size_t N, class Label> void Chips(Desk& desk, Sheet& sheet, const char* container, int columns,
+                                                          V ReplayRepeat::* field, const V (&offered)[N], Label label) {
     const std::span<const V> values = offered;
     const auto pick = [&sheet, field, values](int i) {
         sheet.EditSelected<ReplayRepeat>([&](ReplayRepeat& repeat) { repeat.*field = values[i], repeat.Auto = false; });
@@ -32,7 +33,8 @@ void Chips(Desk& desk, Sheet& sheet, const char* container, int columns, V Repla
 
 void WireRepeatPage(Desk& desk, Sheet& sheet) {
     const auto transitionName = [](Type type) { return NameOf("replay_tr_", type); };
-    sheet.WireToggle("repeat-on", sheet.OfSelected(&ReplayRepeat::Enabled), [&desk] { desk.Selected<ReplayRepeat>()->Auto = false; });
+    sheet.WireToggle("repeat-on", sheet.OfSelected(&ReplayRepeat::Enabled),
+                     [&desk] { desk.Selected<ReplayRepeat>()->Auto = false; });
     Chips(desk, sheet, "repeat-speeds", 4, &ReplayRepeat::Speed, RepeatSpeeds, SpeedText);
     Chips(desk, sheet, "repeat-shots", 4, &ReplayRepeat::Shot, RepeatShots, ShotName);
     Chips(desk, sheet, "repeat-in", 4, &ReplayRepeat::In, RepeatTransitions, transitionName);

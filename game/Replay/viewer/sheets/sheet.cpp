@@ -18,7 +18,8 @@ Sheet::Sheet(Desk& desk) : _desk(desk), _sheet(desk.Get("sheet")) {
 void Sheet::OpenSheet(std::string_view page, const std::string& title) {
     CommitSheetEdit();
     if (std::exchange(_openPage, page) != page) _desk.Get<doc::ScrollView>("sheet-scroll").ScrollTo({});
-    for (const auto& element : _sheet.FindAll({}, "replay-page")) element->Class("is-open", element->Name() == "page-" + _openPage);
+    for (const auto& element : _sheet.FindAll({}, "replay-page"))
+        element->Class("is-open", element->Name() == "page-" + _openPage);
     _desk.Get<doc::Label>("sheet-title").Set(title);
     _sheet.Class("is-open");
     _sheet.Class("is-swapping", replacing);

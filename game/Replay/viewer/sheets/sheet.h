@@ -68,12 +68,14 @@ public:
 
     // Chips for a text of the edit that is one of some ids. Empty means to inherit, or else the first of them.
     using Ids = std::span<const std::string_view>;
-    Buttons BuildChoiceChips(std::string_view container, Ids, bool inherit, int columns, std::string key, Place<std::string>);
+    Buttons BuildChoiceChips(std::string_view container, Ids, bool inherit, int columns, std::string key,
+                             Place<std::string>);
     void BuildThemeChips(std::string_view container, bool inherit, Place<std::string>);
     void BuildStyleChips(std::string_view container, bool inherit, Place<std::string>);
 
 private:
-    Buttons BuildRows(doc::Element& container, const std::string& kind, Choices, const std::function<doc::Button&(doc::Element& row)>& add);
+    Buttons BuildRows(doc::Element& container, const std::string& kind, Choices,
+                      const std::function<doc::Button&(doc::Element& row)>& add);
 
     Desk& _desk;
     doc::Element& _sheet;

@@ -103,24 +103,28 @@ Sheet::Buttons Sheet::BuildChips(doc::Element& container, Choices choices) {
 
 void Sheet::Activate(const Buttons& buttons, int index) {
     static const doc::Word kActive = "is-active";
-    for (int i = 0; doc::Button* button : buttons) button->Class(kActive, i++ == index);
+    for (int i = 0; doc::Button * button : buttons) button->Class(kActive, i++ == index);
 }
 
 Sheet::Buttons Sheet::BuildChoiceChips(std::string_view container, Ids values, bool inherit, int columns, std::string key,
                                        Place<std::string> place) {
     std::vector<std::string> ids(values.begin(), values.end());
     if (inherit) ids.insert(ids.begin(), "");
-    Buttons chips = BuildChips(_desk.Get(container),
-                               {int(ids.size()), columns, [&](int i) { return Loc(ids[i].empty() ? "replay_inherit" : key + ids[i]); },
-                                [this, ids, place](int i) { place() ? Change([&] { *place() = ids[i]; }) : void(); },
-                                [ids, place] { return !place() ? -1 : place()->empty() ? 0 : IndexIn(ids, *place()); }});
+    Buttons chips =
+        BuildChips(_desk.Get(container),
+                   {int(ids.size()), columns, [&](int i) { return Loc(ids[i].empty() ? "replay_inherit" : key + ids[i]); },
+                    [this, ids, place](int i) { place() ? Change([&] { *place() = ids[i]; }) : void(); },
+                    [ids, place] { return !place()           ? -1
+                                          : place()->empty() ? 0
+                                                             : IndexIn(ids, *place()); }});
     if (inherit) chips.front()->Class("replay-chip--inherit"), chips.erase(chips.begin());
     return chips;
 }
 
 void Sheet::BuildThemeChips(std::string_view container, bool inherit, Place<std::string> place) {
     const Ids themes = overlays::Themes;
-    for (int i = 0; doc::Button* chip : BuildChoiceChips(container, themes, inherit, 3, "replay_theme_", std::move(place))) {
+    for (int i = 0;
+         doc::Button * chip : BuildChoiceChips(container, themes, inherit, 3, "replay_theme_", std::move(place))) {
         chip->Class(fmt::format("theme-{}", themes[i++]));
         const auto swatch = std::make_shared<doc::Element>();
         swatch->Class("replay-chip__swatch");
@@ -130,7 +134,8 @@ void Sheet::BuildThemeChips(std::string_view container, bool inherit, Place<std:
 
 void Sheet::BuildStyleChips(std::string_view container, bool inherit, Place<std::string> place) {
     const Ids styles = overlays::Styles;
-    for (int i = 0; doc::Button* chip : BuildChoiceChips(container, styles, inherit, 3, "replay_style_", std::move(place))) {
+    for (int i = 0;
+         doc::Button * chip : BuildChoiceChips(container, styles, inherit, 3, "replay_style_", std::move(place))) {
         chip->Class(fmt::format("style-{}", styles[i++]));
         const auto sample = std::make_shared<doc::Label>("Aa");
         sample->Class("replay-chip__sample");

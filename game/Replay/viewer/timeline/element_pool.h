@@ -21,7 +21,8 @@ public:
         return *_elements[_used++];
     }
     void End() {
-        for (std::size_t i = _used; i < _elements.size(); i++) _elements[i]->Inline().Display(engine::ui::doc::Display::None);
+        for (std::size_t i = _used; i < _elements.size(); i++)
+            _elements[i]->Inline().Display(engine::ui::doc::Display::None);
     }
 
 private:

@@ -18,7 +18,8 @@ constexpr const char* kBands[] = {"shot-band", "speed-band",   "repeat-band",  "
 constexpr float LabelCharPx = 7.5f, ClipChrome = 40, IconFit = 28;
 
 ElementPool Clones(const char* markup, doc::Element& parent) {
-    return ElementPool([markup, &parent] -> doc::Element& { return *Ref(Assets::Load<doc::Markup>(markup))->CloneInto(parent); });
+    return ElementPool(
+        [markup, &parent] -> doc::Element& { return *Ref(Assets::Load<doc::Markup>(markup))->CloneInto(parent); });
 }
 
 doc::Length Share(float seconds) { return doc::Percent(seconds / Desk::Duration() * 100); }
@@ -66,7 +67,8 @@ void Lanes::ShowSelection() const {
     doc::Element& root = _desk.root;
     root.Class("has-selection", bool(item));
     root.Class("is-overlay-selected", item.Is<ReplayOverlay>());
-    root.Class("sel-inspect", item.Is<ReplayOverlay, ReplayEffectRegion, ReplayTransition, ReplayAudio, ReplaySound, ReplayRepeat>());
+    root.Class("sel-inspect",
+               item.Is<ReplayOverlay, ReplayEffectRegion, ReplayTransition, ReplayAudio, ReplaySound, ReplayRepeat>());
     root.Class("sel-audio", item.Is<ReplayAudio, ReplaySound>());
     root.Class("sel-camera", item.Is<ReplayCameraRegion>());
     root.Class("sel-transition", item.Is<ReplayTransition>());
@@ -78,12 +80,14 @@ void Lanes::CollectClips() {
     ReplayEdit& edit = Desk::Edit();
     const auto add = [&](int lane, const auto& it, std::string_view slug, std::string label) {
         const EditItem item = EditItem::Of(edit, &it);
-        LaneClip& clip = _lanes[lane].clips.emplace_back(LaneClip{item, *TryRange(edit, item), std::string(slug), std::move(label)});
+        LaneClip& clip =
+            _lanes[lane].clips.emplace_back(LaneClip{item, *TryRange(edit, item), std::string(slug), std::move(label)});
         if constexpr (requires { it.Auto; }) clip.Auto = it.Auto;
     };
     for (const auto& it : edit.CameraRegions) add(kShots, it, ModeSlug(it.Mode), RegionLabel(it));
     for (const auto& it : edit.Speeds) add(kSpeeds, it, SpeedSlug(it.Speed), SpeedText(it.Speed));
-    for (const auto& it : edit.Repeats) add(kRepeats, it, it.Enabled ? "repeat" : "repeat-off", SpeedText(it.Speed) + " " + ShotName(it.Shot));
+    for (const auto& it : edit.Repeats)
+        add(kRepeats, it, it.Enabled ? "repeat" : "repeat-off", SpeedText(it.Speed) + " " + ShotName(it.Shot));
     for (const auto& it : edit.Effects) add(kEffects, it, "fx", NameOf("replay_fx_", it.Type));
     for (const auto& it : edit.Overlays) add(kTexts, it, SlugOf(it.Kind), OverlayLabel(it, Desk::Player().Recording().Meta));
     for (const auto& it : edit.Sounds) add(kSounds, it, "sfx", SoundName(it.Sound));
@@ -108,7 +112,8 @@ int Lanes::Pack(std::vector<LaneClip>& clips) {
     std::vector<float> ends;
     for (LaneClip& clip : clips) {
         auto row = std::ranges::find_if(ends, [&](float end) { return end <= clip.Span.start; });
-        if (row == ends.end()) row = ends.size() < MaxLaneRows ? ends.insert(row, clip.Span.end) : std::ranges::min_element(ends);
+        if (row == ends.end())
+            row = ends.size() < MaxLaneRows ? ends.insert(row, clip.Span.end) : std::ranges::min_element(ends);
         *row = std::max(*row, clip.Span.end);
         clip.Row = int(row - ends.begin());
     }
@@ -184,7 +189,8 @@ std::vector<Lanes::Beat> Lanes::BeatTicks(const ReplayEdit& edit, const ReplayAu
 
 const Lanes::Lane* Lanes::BandAt(float y) const {
     for (const Lane& lane : _lanes)
-        if (const Rect box = lane.band.World(); box.height > 0 && y >= box.y - 1 && y <= box.y + box.height + 1) return &lane;
+        if (const Rect box = lane.band.World(); box.height > 0 && y >= box.y - 1 && y <= box.y + box.height + 1)
+            return &lane;
     return nullptr;
 }
 

@@ -66,7 +66,8 @@ void ScrubBar::PaintBar(Painter& painter) const {
 }
 
 void ScrubBar::PaintRounds(Painter& painter, float middle) const {
-    static const doc::Word kBright[] = {"--round-color-a", "--round-color-b"}, kDim[] = {"--round-dim-color-a", "--round-dim-color-b"};
+    static const doc::Word kBright[] = {"--round-color-a", "--round-color-b"},
+                           kDim[] = {"--round-dim-color-a", "--round-dim-color-b"};
     const std::vector<ReplayRound>& rounds = Desk::Player().Recording().Rounds;
     for (std::size_t i = 0; i < rounds.size(); i++) {
         const Colour bright = _bar.Resolved().Own(kBright[i % 2]);

@@ -38,7 +38,9 @@ void TimelineGestures::ResetTimelineInput() {
     _desk.EndScrub();
 }
 
-bool TimelineGestures::DragsItem() const { return _gesture.pick.drag >= LaneDrag::Move && _gesture.pick.drag <= LaneDrag::End; }
+bool TimelineGestures::DragsItem() const {
+    return _gesture.pick.drag >= LaneDrag::Move && _gesture.pick.drag <= LaneDrag::End;
+}
 
 // ---- Pointers
 
@@ -165,11 +167,13 @@ TimelineGestures::Pick TimelineGestures::PickLaneItem(Vec2 at) {
     ReplayEdit& edit = Desk::Edit();
     const bool shots = lane == &_lanes.All()[Lanes::kShots];
     const float time = _view.TimeAtX(at.x), slop = GrabSlop / _view.pps;
-    auto clips = lane->clips | std::views::reverse | std::views::filter([row = Lanes::RowAt(*lane, at.y)](const Lanes::LaneClip& clip) {
+    auto clips = lane->clips | std::views::reverse |
+                 std::views::filter([row = Lanes::RowAt(*lane, at.y)](const Lanes::LaneClip& clip) {
                      return clip.Item && clip.Row == row;
                  });
 
-    if (const ReplayCameraKey* key = shots ? KeyNear(edit, time, slop) : nullptr) return {LaneDrag::Move, EditItem::Of(edit, key)};
+    if (const ReplayCameraKey* key = shots ? KeyNear(edit, time, slop) : nullptr)
+        return {LaneDrag::Move, EditItem::Of(edit, key)};
     for (const Lanes::LaneClip& clip : clips) {
         if (clip.Item != _desk.selected || clip.Item.Is<ReplaySound>()) continue;
         if (std::abs(clip.Span.start - time) <= slop) return {LaneDrag::Start, clip.Item};

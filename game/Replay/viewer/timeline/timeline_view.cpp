@@ -92,13 +92,15 @@ void TimelineView::PaintRuler(Painter& painter) const {
     const ReplayRecording& recording = Desk::Player().Recording();
     const float bottom = _ruler.Layout().height, half = RulerStep(pps) / 2;
     const Colour tick = style.Own("--tick-color");
-    for (int i = 0; i <= int(Desk::Duration() / half); i++) FillTick(painter, i * half * pps, 1, bottom - (i % 2 ? 3 : 6), bottom, tick);
+    for (int i = 0; i <= int(Desk::Duration() / half); i++)
+        FillTick(painter, i * half * pps, 1, bottom - (i % 2 ? 3 : 6), bottom, tick);
     for (const ReplayHighlight& highlight : recording.Meta.Highlights)
         FillTick(painter, highlight.Time * pps, 4, bottom - 4, bottom, style.Own("--highlight-color"));
     const std::vector<ReplayRound>& rounds = recording.Rounds;
     for (std::size_t i = 0; rounds.size() > 1 && i < rounds.size(); i++)
-        FillRect(painter, rounds[i].Offset * pps + (i ? 2 : 0), i + 1 < rounds.size() ? rounds[i + 1].Offset * pps - 2 : Desk::Duration() * pps,
-                 0, 3, style.Own(i % 2 ? "--round-color-b" : "--round-color-a"));
+        FillRect(painter, rounds[i].Offset * pps + (i ? 2 : 0),
+                 i + 1 < rounds.size() ? rounds[i + 1].Offset * pps - 2 : Desk::Duration() * pps, 0, 3,
+                 style.Own(i % 2 ? "--round-color-b" : "--round-color-a"));
 }
 
 void TimelineView::PaintTracks(Painter& painter) const {
@@ -108,7 +110,8 @@ void TimelineView::PaintTracks(Painter& painter) const {
         const float bottom = lane.band.Layout().y + lane.band.Layout().height;
         for (const auto& [clip, beats] : lane.beats)
             for (const auto& [time, down] : beats)
-                FillTick(painter, time * pps, 1.5f, bottom - (down ? 12 : 7), bottom - 3, down ? downbeatColour : beatColour);
+                FillTick(painter, time * pps, 1.5f, bottom - (down ? 12 : 7), bottom - 3,
+                         down ? downbeatColour : beatColour);
     }
     const float height = _overlay.Layout().height;
     FillRect(painter, 0, Desk::Playback().start * pps, 0, height, style.Own("--trim-color"));

@@ -12,8 +12,8 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/hud/crowd.h"
 #include "game/driving/hud/drag/drag_display.h"
-#include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/result_screens.h"
+#include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -217,8 +217,7 @@ void GameModeKnockout::BeginDrag(bool ignorePan) {
     TruckEngine::SetVolume(0.7f);  // as engines begin; the last result has turned his down
     Generator::Cameras::ClearAll();
     dragInstance->SetVisibility(true);
-    heat.emplace(Heat::Setting{*this, *loadedLevel, levelAsset, *dragInstance, sideBySide,
-                               [this] { Go(); },
+    heat.emplace(Heat::Setting{*this, *loadedLevel, levelAsset, *dragInstance, sideBySide, [this] { Go(); },
                                [this] { EndDragRace(false); }},
                  *pair);
     if (ignorePan) return BeginStaging();
