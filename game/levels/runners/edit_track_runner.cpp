@@ -27,7 +27,8 @@ void EditTrackModeRunner::OnGo() {
 
 void EditTrackModeRunner::OnRun() {
     SplineRecorder& recorder = *lane_->splineRecorder;
-    if (recorder.IsValid() && !GameModeMachine::IsPaused() && (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadB))) {
+    if (recorder.IsValid() && !GameModeMachine::IsPaused() &&
+        (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadB))) {
         recorder.StopRecording();
         return Leave(CloseMode::EndRun);
     }

@@ -31,9 +31,12 @@ void RacingLineVisualGizmos::Rebuild() {
     if (truck && last >= 0) m_renderPoints.push_back(points[0]);
     for (int i = 1; i < last; i++)
         for (int sample = 0; sample < m_samples; sample++)
-            m_renderPoints.push_back(SplineCatmullRom::CatmullRom(points[i - 1], points[i], points[i + 1], points[std::min(i + 2, last)], float(sample) / float(m_samples)));
+            m_renderPoints.push_back(SplineCatmullRom::CatmullRom(
+                points[i - 1], points[i], points[i + 1], points[std::min(i + 2, last)], float(sample) / float(m_samples)));
     if (last >= 1) m_renderPoints.push_back(points[last]);
-    if (truck) m_renderPoints.push_back(KRB::RuntimeEditor::RacingLineEditorHelper::GetOnGroundPos(truck->Position()) - truck->Forward() + Vec3::Up());
+    if (truck)
+        m_renderPoints.push_back(KRB::RuntimeEditor::RacingLineEditorHelper::GetOnGroundPos(truck->Position()) -
+                                 truck->Forward() + Vec3::Up());
     m_lineRenderer->SetPoints(m_renderPoints);
 }
 

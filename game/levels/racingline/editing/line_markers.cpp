@@ -9,7 +9,7 @@ using namespace engine;
 
 namespace KRBRacingLine {
 
-using namespace game;
+using namespace VYRGames::RuntimeEditor;
 using KRB::RuntimeEditor::RacingLineEditorHelper::GetOnGroundPos;
 
 void RacingLineNodePrefabs::Place(Marker& marker, Preset preset, const GateFrame& frame, float aside) {
@@ -18,7 +18,7 @@ void RacingLineNodePrefabs::Place(Marker& marker, Preset preset, const GateFrame
         DestroyNow(marker.object.Get());
         marker.object = preset ? preset->InstantiatePrefab({.parent = &GetTransform()}) : nullptr;
     }
-    const Quat upright = Quat::Euler({0, frame.rotation.Euler().y, 0});
+    const Quat upright = Quat::Euler({0, frame.rotation.Angles().y, 0});
     if (marker.object) marker.object->GetTransform().SetPose(GetOnGroundPos(frame.centre + frame.across * aside), upright);
 }
 
@@ -60,7 +60,8 @@ bool DraggableNodes::Match(std::span<const Vec3> points) const {
 }
 
 bool DraggableNodes::AnySelected() const {
-    return std::ranges::any_of(handles_, [](const Ref<Transform>& handle) { return Selection::IsSelected(&handle->GetObject()); });
+    return std::ranges::any_of(handles_,
+                               [](const Ref<Transform>& handle) { return Selection::IsSelected(&handle->GetObject()); });
 }
 
 void DraggableNodes::Show(bool shown) {

@@ -20,12 +20,17 @@ constexpr float kLongestLine = 40'000;
 
 // ---- For races
 
-KRBRacingLine::RacingLine* RacingLineData::RacingLine() const { return m_racingLine->nodes.empty() ? nullptr : m_racingLine.Get(); }
+KRBRacingLine::RacingLine* RacingLineData::RacingLine() const {
+    return m_racingLine->nodes.empty() ? nullptr : m_racingLine.Get();
+}
 
-std::vector<float> RacingLineData::GetMinSplits() const { return RacingLine() ? RacingLine()->CalculateSplitTimes() : std::vector<float>(); }
+std::vector<float> RacingLineData::GetMinSplits() const {
+    return RacingLine() ? RacingLine()->CalculateSplitTimes() : std::vector<float>();
+}
 
 float RacingLineData::GetDifficulty(float racingLineLength) const {
-    const float byLength = Lerp(MIN_DIFFICULTY, MAX_DIFFICULTY, Clamp01(std::log10(std::max(racingLineLength, 0.f) + 1) / 10));
+    const float byLength =
+        Lerp(MIN_DIFFICULTY, MAX_DIFFICULTY, Clamp01(std::log10(std::max(racingLineLength, 0.f) + 1) / 10));
     return (byLength + currentDifficulty) / 2;
 }
 
@@ -59,7 +64,8 @@ void RacingLineData::ApplyPropertyChanges() {
     if (!GetObject().ActiveInHierarchy() || splineRecorder->IsRecording()) return;
     std::vector<Vec3> local;
     if (DragLineCreated())
-        for (const Vec3 point : Spline().ControlPoints) local.push_back(Inverse(DragSpawnRotation) * (point - DragSpawnPosition));
+        for (const Vec3 point : Spline().ControlPoints)
+            local.push_back(Inverse(DragSpawnRotation) * (point - DragSpawnPosition));
     m_nodes->SetLocalPoints(local);
     RefreshAllNodes();
     ShowEditableNodes();
@@ -83,8 +89,10 @@ void RacingLineData::RefreshAllNodes() {
     };
     const auto frame = [&](float place) { return GateFrame::At(Spline(), place); };
     m_prefabs->SetStartLine(preset(m_startLinePresets, m_startLinePresetKey), frame(places_.start));
-    m_prefabs->SetSplitInstance(0, preset(m_splitPresets, m_splitOnePresetKey), frame(places_.firstSplit), m_firstSplitWidth);
-    m_prefabs->SetSplitInstance(1, preset(m_splitPresets, m_splitTwoPresetKey), frame(places_.secondSplit), m_secondSplitWidth);
+    m_prefabs->SetSplitInstance(0, preset(m_splitPresets, m_splitOnePresetKey), frame(places_.firstSplit),
+                                m_firstSplitWidth);
+    m_prefabs->SetSplitInstance(1, preset(m_splitPresets, m_splitTwoPresetKey), frame(places_.secondSplit),
+                                m_secondSplitWidth);
     m_prefabs->SetEndLine(preset(m_finishLinePresets, m_finishLinePresetKey), frame(places_.finish));
 }
 
@@ -149,7 +157,8 @@ void RacingLineData::CopyRacingLine(bool mirrored) {
     previousState = SerializationHelper::SaveDataToPropertyMaps(GetObject());
     const TransformState before = TransformState::Create(GetTransform());
     GetTransform().SetRotation(Quat::Look(carried(source.GetTransform().Forward()), carried(source.GetTransform().Up())));
-    if (auto turn = TransformModificationCommand::TryCreateIfChanged(GetObject(), before)) UndoManager::PushAction(std::move(turn));
+    if (auto turn = TransformModificationCommand::TryCreateIfChanged(GetObject(), before))
+        UndoManager::PushAction(std::move(turn));
 
     std::vector<Vec3> points = source.Spline().ControlPoints;
     for (Vec3& point : points) point = GetTransform().Position() + carried(point - source.GetTransform().Position());
@@ -189,7 +198,7 @@ LanguageKey RacingLineData::GetInspectorGroupTitle() const {
 
 void RacingLineData::CreateControlsUI(SceneObject& parent) {
     using namespace InspectorControlFactory;
-    const auto place = [&](Name label, Name member, std::function<void()> hold) {
+    const auto place = [&](std::string_view label, std::string_view member, std::function<void()> hold) {
         RangeProperty(*this, label, member, "SplitRanges", parent, {.onValueChange = std::move(hold)});
     };
     PresetProperty(*this, "Startline Preset", "m_startLinePresetKey", m_startLinePresets.Get(), parent);
@@ -222,7 +231,8 @@ void RacingLineData::Describe(Type<RacingLineData>& t) {
     t.Field("m_splitWidth", &Self::m_splitWidth);
 
     const InspectableConditionalAttribute withLine{"m_dragLineCreated"};
-#define PLACE(part) [](const Self& lane) { return lane.places_.part; }, [](Self& lane, float value) { lane.places_.part = value; }
+#define PLACE(part) \
+    [](const Self& lane) { return lane.places_.part; }, [](Self& lane, float value) { lane.places_.part = value; }
     t.Property("m_startSlide", PLACE(start)).With(Saveable{"StartSlide"}, withLine);
     t.Property("m_firstSplit", PLACE(firstSplit)).With(Saveable{"FirstSplit"}, withLine);
     t.Property("m_secondSplit", PLACE(secondSplit)).With(Saveable{"SecondSplit"}, withLine);

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/framework/scene/hierarchy.h"
+#include "game/framework/ui/binding/observable_value.h"
 #include "game/levels/racingline/editing/line_gizmos.h"
 #include "game/levels/racingline/editing/line_markers.h"
-#include "game/framework/ui/binding/observable_value.h"
-#include "game/framework/scene/hierarchy.h"
 
 namespace KRBRacingLine {
 

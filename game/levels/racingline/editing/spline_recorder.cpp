@@ -35,12 +35,14 @@ float SplineRecorderSession::DistanceSinceLastPoint() const {
 
 void SplineRecorderSession::RemoveLastNodeIfClose(Vec3 position) {
     std::vector<Vec3>& points = recorded_.ControlPoints;
-    if (points.size() >= 3 && Dot(Normalise(points.back() - points[points.size() - 2]), position - points.back()) < -1) points.pop_back();
+    if (points.size() >= 3 && Dot(Normalise(points.back() - points[points.size() - 2]), position - points.back()) < -1)
+        points.pop_back();
 }
 
 void SplineRecorderSession::StopRecording() {
     if (!target_ || recorded_.Count() == 0) return;
-    for (const float ahead : {kLead, kFurtherLead}) recorded_.ControlPoints.push_back(target_->Position() + target_->Forward() * ahead);
+    for (const float ahead : {kLead, kFurtherLead})
+        recorded_.ControlPoints.push_back(target_->Position() + target_->Forward() * ahead);
 }
 
 void SplineRecorder::StartRecording(Transform& truck) {
@@ -59,7 +61,8 @@ void SplineRecorder::StopRecording() {
     if (points.empty()) return OnRecordCancel.Raise();
 
     points.pop_back();
-    for (std::size_t i = 2; i < points.size(); i++) points[i] = KRB::RuntimeEditor::RacingLineEditorHelper::GetOnGroundPos(points[i]) + Vec3::Up();
+    for (std::size_t i = 2; i < points.size(); i++)
+        points[i] = KRB::RuntimeEditor::RacingLineEditorHelper::GetOnGroundPos(points[i]) + Vec3::Up();
     Spline.ControlPoints = std::move(points);
     OnStopRecording.Raise();
 }
