@@ -110,7 +110,7 @@ void TruckCollection::OnUnwire() {
     _shown.clear();
     _items.clear();
     UXMLDialog::OnUnwire();
-    if (const auto tell = std::exchange(_options.onClose, {})) tell();
+    if (IsClosing() && _options.onClose) _options.onClose();  // not when it ends with the program
 }
 
 // ---- The grid

@@ -83,7 +83,7 @@ void UITruckInfo::OnUnwire() {
     _studio.reset();
     Destroy(_render.Get());
     UXMLDialog::OnUnwire();
-    if (const auto tell = std::exchange(_options.OnClose, {})) tell();
+    if (IsClosing() && _options.OnClose) _options.OnClose();
 }
 
 // ---- Figures

@@ -13,7 +13,8 @@ namespace game {
 
 using namespace InspectorControlFactory;
 
-static constexpr float kYaw = -35, kPitch = 10, kClose = 3.6f, kWhole = 5.1f;
+static constexpr float kYaw = 30, kPitch = 10;  // across what the pipes blow out
+static constexpr float kClose = 3.8f, kWhole = 5.1f;
 
 static LanguageKey PreviewLabel() { return {"preview_label", "PREVIEW"}; }
 

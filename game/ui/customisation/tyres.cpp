@@ -91,17 +91,19 @@ void Reward_Tyres::ApplyToRenderer(MeshRenderer& wheel, const Texture* sidewall)
 
 // ---- In the garage
 
-void Reward_Tyres::FocusCameraWheel(bool close) {
+// The wheel on the side that the garage shows first.
+void Reward_Tyres::FocusCamera() {
     const CarController* const truck = Truck();
-    const Wheel* const wheel = truck && truck->wheels ? truck->wheels->frontRightWheel.Get() : nullptr;
+    const Wheel* const wheel = truck && truck->wheels ? truck->wheels->frontLeftWheel.Get() : nullptr;
     if (!wheel) return;
-    if (!close) return ShowTruck({40, 10, 5.1f});
-    const Vec3 out = truck->GetTransform().Right();
-    ChangeCameraMode(wheel->GetTransform(), {std::atan2(-out.x, -out.z) / kRadians, 8, 2.9f});
+    const Vec3 inwards = truck->GetTransform().Right();
+    ChangeCameraMode(wheel->GetTransform(), {std::atan2(inwards.x, inwards.z) / kRadians + 15, 8, 2.9f});
 }
 
 void Reward_Tyres::CreateRows(RowParent rows) {
-    const auto camera = [this](bool close) { FocusCameraWheel(close); };
+    const auto camera = [this](bool begins) {
+        if (begins) FocusCamera();  // and it stays: swinging away after each touch would hide the result
+    };
     const RangeOptions slid{.onSliderSelectionChange = camera};
     const ColorOptions mixed{.onShowHidePopup = camera};
     const PopupOptions picked{.onShowHidePopup = camera};

@@ -36,7 +36,7 @@ public:
     int TrucksToUnlock() const override { return 75; }
     bool IsUnlocked() const override;
     void ApplyPropertyChanges() override;
-    void FocusCamera() override { FocusCameraWheel(true); }
+    void FocusCamera() override;
 
     static float TyreSizeMul(int step) { return 1 + 0.05f * float(step); }
     bool IsLogoSidewall() const { return m_sidewallType == "Logo"; }
@@ -49,7 +49,6 @@ private:
     void ApplyTyreSize();
     void ApplyToRenderer(engine::MeshRenderer&, const engine::Texture* sidewall);
     const engine::Texture* Load(const engine::Ref<TexturePropertyOptions>&, std::string_view key, std::string_view handle);
-    void FocusCameraWheel(bool close);
 
     std::vector<engine::Ref<engine::MeshRenderer>> targets;  // each draws a tyre in its first slot, and a rim in its second
     engine::Ref<TexturePropertyOptions> m_tyreTextures, m_rimTextures, m_treadTextures;
