@@ -1,0 +1,88 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "engine/net/session/packet.h"
+
+// How state and messages go one way between a peer and the relay. Both sides use it alike.
+namespace engine::wire {
+
+// The state of one object. Each word knows in which of its sender's versions it last changed.
+class WordTable {
+public:
+    const NetworkId id;
+
+    WordTable(NetworkId id, std::vector<uint32_t> words) : id(id), words_(std::move(words)), changedIn_(words_.size()) {}
+
+    std::span<const uint32_t> Words() const { return words_; }
+    void Set(std::size_t index, uint32_t value, uint32_t version);
+    void MarkAll(uint32_t version);
+
+    bool ChangedAfter(uint32_t version) const { return newest_ > version; }
+    void WriteChanges(Writer&, uint32_t after) const;
+    void WriteAll(Writer&) const;
+    static std::vector<uint32_t> ReadAll(Reader&);
+
+    // Calls set(index, value) for what WriteChanges wrote, behind the id.
+    void ReadChanges(Reader& in, auto set) const {
+        for (std::size_t index = 0; !in.AtEnd(); index++) {
+            index += in.Number(kMostWords);
+            if (index >= words_.size()) throw BrokenPacket();
+            set(index, uint32_t(in.Signed()));
+        }
+    }
+
+private:
+    std::vector<uint32_t> words_, changedIn_;
+    uint32_t newest_ = 0;
+};
+
+// A packet holds the words that changed since the version that the other side has confirmed, and then the waiting messages.
+// With a sure message it goes reliable, and counts as confirmed at once. Otherwise it may be lost: the next one covers it.
+class Link {
+public:
+    using Sending = std::function<void(bool reliable, Span packet)>;
+    struct Message {
+        Topic topic;
+        Reader body;
+    };
+
+    explicit Link(Sending send) : send_(std::move(send)) {}
+
+    void Say(Topic, Writer body = {}, bool loose = false);
+    void SayWithWords(Topic, Writer body, std::shared_ptr<const WordTable>);  // all of them, as they are when it is sent
+    void SayLastWords(std::shared_ptr<const WordTable>);                      // of an object that is about to go
+    bool HasMessages() const { return !waiting_.empty(); }
+
+    // A packet: Begin, then Add for each object whose state goes this way, then Send. Versions must grow.
+    void Begin(uint32_t version, int tick);
+    void Add(const WordTable&);
+    void Send();
+
+    // Reads the head of a packet, and gives its tick. Nothing: a newer one has been here already.
+    std::optional<int> Open(Reader& packet);
+    static Message Next(Reader& packet);
+
+private:
+    struct Waiting {
+        Topic topic;
+        Writer body;
+        std::shared_ptr<const WordTable> words;
+    };
+
+    void Append(Topic, Span body);
+    void WriteHead();
+
+    Sending send_;
+    std::vector<Waiting> waiting_;
+    std::vector<std::shared_ptr<const WordTable>> going_;
+    uint32_t version_ = 0, confirmed_ = 0;  // of ours
+    uint32_t heard_ = 0;                    // of theirs
+    int tick_ = 0;
+    bool reliable_ = false;
+    Writer packet_, scratch_;
+};
+
+}  // namespace engine::wire

@@ -1,0 +1,222 @@
+#include "engine/net/session/peer.h"
+
+#include <algorithm>
+
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
+#include "engine/net/session/regions.h"
+
+namespace engine {
+
+using namespace wire;
+
+static constexpr int kMostTicksAFrame = 8;
+static constexpr double kMostDrift = 0.02;  // by which the clock runs faster or slower, to follow the relay's
+
+Peer::Peer(NetworkSession& session)
+    : session(session), link_([this](bool reliable, Span packet) { line_->Send(kStateChannel, reliable, packet); }) {
+    all.push_back(this);
+}
+Peer::~Peer() { std::erase(all, this); }
+
+void Peer::Tell(auto&& event) {
+    for (std::size_t i = 0; i < targets.size(); i++)
+        if (targets[i]) Guarded(&session, [&] { event(*targets[i]); });
+}
+
+// ---- Start and end
+
+void Peer::Start(const StartArgs& args, bool onlyWatches) {
+    state = State::Starting;
+    const std::optional<Region> region = Regions::Find(args.region);
+    if (!region) return End(EndReason::InvalidRegion);
+    info.region = region->key;
+    scenes_ = args.scenes;
+    line_ = Line::Open(region->address);
+
+    Writer hello;
+    hello.Number(kProtocol).Text(NetworkSession::gameVersion);
+    if (!onlyWatches)
+        hello.Text(args.name)
+            .Number(args.mayCreate)
+            .Number(uint64_t(args.players))
+            .Properties(args.properties)
+            .Data(args.token);
+    link_.Say(onlyWatches ? Topic::Watch : Topic::Hello, std::move(hello));
+    Flush(false);
+
+    const auto at = [this](Stage stage, int order, auto work) {
+        return Loop::Add(stage, order, [this, work] {
+            const auto alive = shared_from_this();
+            work();
+        });
+    };
+    stages_[0] = at(Stage::Begin, 100, [this] { Receive(), BindPlaced(), RunTicks(); });
+    stages_[1] = at(Stage::Update, -50, [this] { ForEachObject(&Replica::Frame); });
+    stages_[2] = at(Stage::Late, 200, [this] { Flush(std::exchange(hasTicked_, false)); });
+}
+
+void Peer::End(EndReason reason) {
+    if (state == State::Idle || state == State::Over) return;
+    const auto alive = shared_from_this();
+    Flush(true);
+    const bool wasPlaying = std::exchange(state, State::Over) == State::Playing;
+    endReason = reason;
+    line_.reset();
+    RemoveAll();
+    players.clear();
+    local = master = {};
+    if (wasPlaying && scenes_) Guarded(&session, [&] { scenes_->End(session); });
+    Tell([&](SessionEvents& target) { target.OnEnded(session, reason); });
+}
+
+// ---- Sending
+
+void Peer::Say(Topic topic, Writer body, bool loose) {
+    if (state == State::Playing) link_.Say(topic, std::move(body), loose);
+}
+
+void Peer::SendPayload(PlayerRef to, Span payload) {
+    if (state == State::Playing) line_->Send(kPayloadChannel, true, Writer().Player(to).Data(payload).bytes);
+}
+
+void Peer::Flush(bool stateIsDue) {
+    if (!line_ || !(link_.HasMessages() || (stateIsDue && state == State::Playing))) return;
+    link_.Begin(version_, tick);
+    for (const auto& [id, replica] : objects_) {
+        replica->Collect(version_);
+        if (replica->IsMine()) link_.Add(*replica->truth);
+    }
+    link_.Send();
+    version_++;
+}
+
+// ---- Receiving
+
+void Peer::Receive() {
+    try {
+        while (const auto arrival = line_ ? line_->Take() : std::nullopt) Take(*arrival);
+    } catch (const BrokenPacket&) {
+        return End(EndReason::InternalError);  // the relay has checked what peers say, so it is at fault itself
+    }
+    if (!line_ || !line_->Lost()) return;
+    if (state == State::Starting)
+        Tell([&](SessionEvents& target) { target.OnConnectFailed(session, EndReason::CloudTimeout); });
+    else Tell([&](SessionEvents& target) { target.OnDisconnected(session); });
+    End(state == State::Starting ? EndReason::CloudTimeout : EndReason::ConnectionTimeout);
+}
+
+void Peer::Take(const Line::Arrival& arrival) {
+    Reader packet(arrival.packet);
+    if (arrival.channel == kPayloadChannel) {
+        if (state != State::Playing) return earlyPayloads_.push_back(arrival);
+        const PlayerRef from = packet.Player();
+        const Span payload = packet.Data(kLongestPayload);
+        return Tell([&](SessionEvents& target) { target.OnData(session, from, payload); });
+    }
+    const std::optional<int> relayTick = link_.Open(packet);
+    if (!relayTick) return;
+    relayClock_ = *relayTick + session.RoundTrip() / 2 / kTickSeconds;
+
+    bool isUntold = false;
+    while (!packet.AtEnd() && line_) {
+        Link::Message message = Link::Next(packet);
+        if (message.topic == Topic::Words) isUntold = true;
+        else if (std::exchange(isUntold, false)) ForEachObject(&Replica::TellChanges);
+        if (line_) Take(message);
+    }
+    if (isUntold) ForEachObject(&Replica::TellChanges);
+    if (state == State::Playing && !earlyPayloads_.empty())
+        for (const Line::Arrival& payload : std::exchange(earlyPayloads_, {})) Take(payload);
+}
+
+void Peer::Take(Link::Message& message) {
+    Reader& in = message.body;
+    switch (message.topic) {
+        case Topic::Welcome: return Welcome(in);
+        case Topic::Newcomer: return Judge(in);
+        case Topic::Ping: return TakePing(in);
+        case Topic::List: return TakeList(in);
+        case Topic::End: return End(EndReason(in.Number(uint64_t(EndReason::ConnectionRefused))));
+        case Topic::Master: master = in.Player(); return;
+        case Topic::Session: info.open = in.Flag(), info.properties = in.Properties(); return;
+        case Topic::PlayerObject: {
+            const auto player = players.find(in.Player());
+            if (player != players.end()) player->second.object = in.Id();
+            return;
+        }
+        case Topic::Joined: {
+            const PlayerRef player = players.try_emplace(in.Player()).first->first;
+            info.players = int(players.size());
+            return Tell([&](SessionEvents& target) { target.OnPlayerJoined(session, player); });
+        }
+        case Topic::Left: {
+            const PlayerRef player = in.Player();
+            if (const auto gone = players.extract(player)) leaver = {player, gone.mapped().object};
+            info.players = int(players.size());
+            Tell([&](SessionEvents& target) { target.OnPlayerLeft(session, player); });
+            leaver = {};
+            return;
+        }
+        default: return TakeAboutObject(message);
+    }
+}
+
+void Peer::Welcome(Reader& in) {
+    local = in.Player();
+    nextId_ = in.Number(kIdsPerJoin - 1) * kIdsPerJoin;
+    master = in.Player();
+    const std::string region = info.region;
+    info = in.Info();
+    info.region = region;
+    while (!in.AtEnd()) players.try_emplace(in.Player());
+    tick = int(clock_ = relayClock_);
+    state = State::Playing;
+    if (scenes_) Guarded(&session, [&] { scenes_->Begin(session); });
+    Tell([&](SessionEvents& target) { target.OnConnected(session); });
+}
+
+void Peer::Judge(Reader& in) {
+    const uint32_t newcomer = in.Number();
+    const std::string address = in.Text(kLongestName);
+    const Span token = in.Data(kLongestToken);
+    int asked = 0, agreed = 0;  // one that throws has not agreed
+    Tell([&](SessionEvents& target) { asked++, agreed += target.OnNewcomer(session, address, token); });
+    Say(Topic::Verdict, Writer().Number(newcomer).Number(agreed == asked));
+}
+
+void Peer::TakePing(Reader& in) {
+    Say(Topic::Pong, Writer().Number(in.Number()));
+    while (!in.AtEnd()) {
+        const auto player = players.find(in.Player());
+        const uint32_t milliseconds = in.Number();
+        if (player != players.end()) player->second.roundTrip = std::min(milliseconds / 1000.0, 10.0);
+    }
+}
+
+void Peer::TakeList(Reader& in) {
+    List<SessionInfo> sessions;
+    while (!in.AtEnd()) sessions.emplace_back(in.Info()).region = info.region;
+    if (state == State::Starting) state = State::Watching;
+    Tell([&](SessionEvents& target) { target.OnSessionList(session, sessions); });
+}
+
+// ---- Ticks
+
+void Peer::RunTicks() {
+    if (state != State::Playing) return;
+    const double passed = Time::UnscaledDelta() / kTickSeconds, behind = relayClock_ - clock_;
+    relayClock_ += passed;
+    if (behind > kMostTicksAFrame) clock_ = relayClock_;
+    else if (behind > -kMostTicksAFrame) clock_ += passed * (1 + std::clamp(behind, -kMostDrift, kMostDrift));
+    clock_ = std::min(clock_, double(INT32_MAX - 1));
+
+    for (tick = std::max(tick, int(clock_) - kMostTicksAFrame); tick < int(clock_) && state == State::Playing;) {
+        tick++;
+        hasTicked_ = true;
+        ForEachObject(&Replica::Tick);
+        ForEachObject(&Replica::TellChanges);
+    }
+}
+
+}  // namespace engine

@@ -1,0 +1,151 @@
+#include "engine/net/session/relay_room.h"
+
+#include <algorithm>
+
+namespace engine::wire {
+
+// ---- Players
+
+std::optional<EndReason> Room::Refusal() const {
+    if (!info.open || joins_ + 1 >= kIdsPerJoin) return EndReason::Closed;
+    if (info.players >= info.mostPlayers) return EndReason::Full;
+    return {};
+}
+
+Room::Member* Room::Find(PlayerRef player) {
+    const auto found = std::ranges::find(members_, player, &Member::player);
+    return found == members_.end() ? nullptr : &*found;
+}
+
+// He hears of the players last, so that all objects are there when the game greets them.
+PlayerRef Room::Join(Link& link) {
+    PlayerRef player{1};
+    while (Find(player)) player.number++;
+    Tell(Topic::Joined, Writer().Player(player));
+    members_.push_back({&link, player, ++joins_});
+    info.players++;
+
+    Writer welcome;
+    welcome.Player(player).Number(joins_).Player(Master()->player).Info(info);
+    for (const Member& member : members_) welcome.Player(member.player);
+    link.Say(Topic::Welcome, std::move(welcome));
+    for (const auto& [id, thing] : things_) link.SayWithWords(Topic::Spawn, thing.birth.Write(), thing.words);
+    for (const Member& member : members_) link.Say(Topic::PlayerObject, Writer().Player(member.player).Id(member.object));
+    for (const Member& member : members_) link.Say(Topic::Joined, Writer().Player(member.player));
+    return player;
+}
+
+// The others hear that he has left once his objects have their new holder.
+void Room::Leave(PlayerRef player) {
+    std::erase_if(members_, [&](const Member& member) { return member.player == player; });
+    if (--info.players == 0) return;
+    Tell(Topic::Master, Writer().Player(Master()->player));
+    for (auto& [id, thing] : things_)
+        if (thing.birth.authority == player) GiveAuthority(thing, thing.birth.staysVacant ? PlayerRef() : Master()->player);
+    Tell(Topic::Left, Writer().Player(player));
+}
+
+void Room::Ping(uint32_t milliseconds) {
+    Writer ping;
+    ping.Number(milliseconds);
+    for (const Member& member : members_) ping.Player(member.player).Number(member.roundTripMs);
+    Tell(Topic::Ping, ping);
+}
+
+void Room::Tell(Topic topic, const Writer& body, const Member* but) {
+    for (const Member& member : members_)
+        if (&member != but) member.link->Say(topic, body);
+}
+
+// ---- What they say
+
+void Room::Take(PlayerRef player, Link::Message& message, uint32_t version) {
+    Member& from = *Find(player);
+    Reader& in = message.body;
+    switch (message.topic) {
+        case Topic::Words: return TakeWords(from, in, version);
+        case Topic::Spawn: return Spawn(from, in);
+        case Topic::Despawn: return Despawn(from, in.Id());
+        case Topic::Authority: return AskAuthority(from, in);
+        case Topic::Call: return PassOn(from, Call::Read(in));
+        case Topic::Session: return &from == Master() ? ChangeInfo(in) : void();
+        case Topic::PlayerObject: return Tell(Topic::PlayerObject, Writer().Player(player).Id(from.object = in.Id()), &from);
+        default: throw BrokenPacket();
+    }
+}
+
+void Room::ChangeInfo(Reader& in) {
+    info.open = in.Flag();
+    for (auto& [key, value] : in.Properties())
+        if (info.properties.size() < kMostProperties || info.properties.contains(key))
+            info.properties.insert_or_assign(key, std::move(value));
+    Tell(Topic::Session, Writer().Number(info.open).Properties(info.properties), Master());
+}
+
+// ---- Objects
+
+Room::Thing* Room::Find(NetworkId id) {
+    const auto found = things_.find(id);
+    return found == things_.end() ? nullptr : &found->second;
+}
+
+void Room::AddState(PlayerRef to, Link& link) const {
+    for (const auto& [id, thing] : things_)
+        if (thing.birth.authority != to) link.Add(*thing.words);
+}
+
+void Room::TakeWords(const Member& from, Reader& in, uint32_t version) {
+    const Thing* const thing = Find(in.Id());
+    if (!thing || thing->birth.authority != from.player) return;
+    thing->words->ReadChanges(in, [&](std::size_t index, uint32_t value) { thing->words->Set(index, value, version); });
+}
+
+void Room::Spawn(const Member& from, Reader& in) {
+    Birth birth = Birth::Read(in);
+    birth.authority = from.player;
+    const auto words = std::make_shared<WordTable>(birth.id, WordTable::ReadAll(in));
+    const bool isPlaced = birth.id.raw < kIdsPerJoin;
+    const bool isHis = isPlaced ? &from == Master() : birth.id.raw / kIdsPerJoin == from.join;
+    if (!birth.id || !isHis || isPlaced != birth.path.empty() || Find(birth.id)) return;
+    if (things_.size() >= kMostObjects) return from.link->Say(Topic::Despawn, Writer().Id(birth.id));
+    for (const Member& member : members_)
+        if (&member != &from) member.link->SayWithWords(Topic::Spawn, birth.Write(), words);
+    things_.emplace(birth.id, Thing{birth, words});
+}
+
+void Room::Despawn(const Member& from, NetworkId id) {
+    const Thing* const thing = Find(id);
+    if (!thing) return;
+    const bool isOrphan = thing->birth.input && !Find(thing->birth.input);
+    if (thing->birth.authority != from.player && !(isOrphan && &from == Master()))
+        return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);  // he has just lost it to another
+    for (const Member& member : members_)
+        if (&member != &from) member.link->SayLastWords(thing->words);
+    Tell(Topic::Despawn, Writer().Id(id), &from);
+    things_.erase(id);
+}
+
+void Room::AskAuthority(const Member& from, Reader& in) {
+    Thing* const thing = Find(in.Id());
+    const bool wants = in.Flag();
+    if (thing && wants != (thing->birth.authority == from.player)) GiveAuthority(*thing, wants ? from.player : PlayerRef());
+}
+
+// With all words, so that the old and the new holder go on from the same.
+void Room::GiveAuthority(Thing& thing, PlayerRef player) {
+    thing.birth.authority = player;
+    for (const Member& member : members_)
+        member.link->SayWithWords(Topic::Authority, Writer().Id(thing.birth.id).Player(player), thing.words);
+}
+
+void Room::PassOn(const Member& from, Call call) {
+    const Thing* const thing = Find(call.id);
+    if (!thing) return;
+    const PlayerRef target = call.to == To::Authority ? thing->birth.authority : call.player;
+    const bool isForOne = call.to == To::Authority || call.to == To::One;
+    call.player = from.player;
+    for (const Member& member : members_)
+        if (isForOne ? member.player == target : &member != &from) member.link->Say(Topic::Call, call.Write(), call.loose);
+}
+
+}  // namespace engine::wire

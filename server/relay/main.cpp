@@ -1,0 +1,16 @@
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+
+#include "engine/net/session/udp.h"
+
+// relay [PORT [HOST]]
+int main(int count, char** words) try {
+    engine::UdpRelay relay(count > 2 ? words[2] : "127.0.0.1", count > 1 ? std::atoi(words[1]) : engine::kRelayPort);
+    std::printf("ready %d\n", relay.Port());
+    std::fflush(stdout);
+    for (;;) relay.Serve();
+} catch (const std::exception& failure) {
+    std::fprintf(stderr, "%s\n", failure.what());
+    return 1;
+}
