@@ -42,6 +42,7 @@ public:
     }
     void Clear() { all_.clear(); }
 
+    bool Empty() const { return all_.empty(); }
     bool Contains(const T& who) const {
         return std::ranges::any_of(all_, [&](const Occupant& occupant) { return occupant.who.Get() == &who; });
     }

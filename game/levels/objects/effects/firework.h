@@ -1,0 +1,83 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/levels/objects/zones/occupants.h"
+
+namespace engine {
+class ParticleSystem;
+}
+
+namespace VYRGames::RuntimeEditor {
+
+using namespace Inspector;
+
+// When a firework goes off. All but two wait for the tagged event "FireworkTrigger" to carry their name.
+enum class FireworkTriggerConditions {
+    Vicinity,  // a truck enters its box
+    Overtime,
+    Timer,  // and every 10 s from then on
+    PointsCelebration,
+    ObjectCollision,          // while a truck is in its box
+    FireworkVicinityTrigger,  // never by itself: those whose boxes touch its own are linked to it
+    FreestyleStart,
+    FreestyleEnd,
+    PodiumFinish
+};
+
+class FireworkData final : public BaseInspectableData {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    static constexpr int MaxParticlesPerSystem = 4000;
+
+    engine::Colour baseColour{0.5f, 0.5f, 0.5f}, trailColour = baseColour, otherColour = baseColour;
+    std::string m_fireworkObjectKey, m_fireworkTriggerKey;
+    float m_triggerSize = 1;  // times the width and depth of its box
+
+    Ref<ObjectPropertyOptions> fireworkType;  // each a system with its trail below it, and then its sparks
+    Ref<engine::SceneObject> gameObjectEntity, fireworkContainer;
+    engine::Vec3 defaultTriggerSize;  // zero: that of the box. A template field, so that a copy does not scale it twice
+
+    engine::Event<> Fired;  // before the effect begins
+    engine::Event<FireworkData&> OnFireworkTriggered;
+
+    void Fire();
+    void DisableFirework();                          // stops it, and clears the sky
+    void FireworkTrigger(const std::string& event);  // wired to the tagged event
+    void PreviewFirework();                          // while game time stands still; nobody hears of it
+    void PreviewEvent();
+    static std::vector<std::string> GetFireworkTriggerOptions();
+
+    std::string DataGuid() const override { return "firework_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+    void OnTriggerEnter(engine::Collider&) override;
+    void OnTriggerExit(engine::Collider& other) override { trucksInside.Leave(other); }
+    static void Describe(engine::Type<FireworkData>&);
+
+private:
+    void OnEnableStateChanged(bool enabled) override;
+    void OnDrawGizmo() override;
+    void ShowType();
+    void OnPlayModeChanged(bool) { EndRun(); }
+    void EndRun();
+
+    engine::Task<> Burn(bool preview);
+    engine::Task<> FireRepeatedly();
+    void LinkTo(FireworkData*);
+    void HandleNearbyFireworkTriggered(FireworkData&);
+    engine::Task<> Follow(Ref<FireworkData>);
+
+    FireworkTriggerConditions fireworkTrigger = FireworkTriggerConditions::Vicinity;
+    Ref<engine::SceneObject> currentFirework;
+    std::string previousFireworkObjectKey;
+    std::vector<Ref<engine::ParticleSystem>> systems;  // of the current type: base, trail, sparks
+    Ref<engine::BoxCollider> boxCollider;
+    game::Occupants<game::CarController> trucksInside;
+    engine::Routine burning;
+    bool hasTriggered = false, isFireworkInVicinity = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor

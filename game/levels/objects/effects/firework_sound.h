@@ -1,0 +1,42 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "engine/render/particles.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class AudioClip;
+class AudioSource;
+}  // namespace engine
+
+namespace VYRGames::RuntimeEditor {
+
+// The sound of the particle system on its object: one for each firing, or one for each particle that is born or dies.
+class FireworksParticleSoundSystem final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::ParticleSystem>;
+
+    bool shouldPlayPerParticle = false;
+    engine::Ref<engine::AudioSource> m_audioSource;  // on an object of its own, which goes to where a sound is
+    engine::Ref<engine::AudioClip> m_birthSound, m_deathSound;
+
+    void PlayFireworkSound();
+    static float GetAdjustedVolume();  // of the next sound: halved while any firework's last is less than 0.5 s old
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<FireworksParticleSoundSystem>&);
+
+private:
+    struct Seen {
+        engine::Vec3 place;  // in the world
+        int64_t frame = 0;
+    };
+
+    void PlaySoundAtPosition(const engine::Ref<engine::AudioClip>&, engine::Vec3) const;
+
+    std::unordered_map<uint32_t, Seen> m_trackedParticles;  // by seed
+    bool startPlayPerparticle = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <optional>
+#include <tuple>
+
+#include "engine/render/particles.h"
+#include "game/levels/objects/moving/previewed_data.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// An effect that plays all the time, with the values of its template scaled. During play it saves work: it thins out with
+// the camera's distance from its guide box, and a wide one is born only in a square that goes with the camera.
+class ParticleSystemData final : public PreviewedData {
+public:
+    using Vec3 = engine::Vec3;
+    using System = engine::Ref<engine::ParticleSystem>;
+
+    float m_intensity = 1, m_sizeMultiplier = 1, m_speedMultiplier = 1;
+    engine::Colour m_color1 = engine::Colour::White(), m_color2{0.5f, 0.5f, 0.5f};  // these two leave the template's
+
+    System m_mainParticleSystem;
+    std::vector<System> m_otherParticleSystems;
+    bool m_distanceLodEnabled = true, m_cameraFootprintEnabled = false;
+    float m_lodFullQualityDistance = 60, m_lodCullDistance = 180, m_cameraFootprintSize = 80;  // metres
+
+    // A system as its template had it. The list is a template field: a copy must not scale what is scaled already.
+    struct Authored {
+        System system;
+        engine::Amount rate, ratePerMetre, size;
+        float speed = 1;
+        engine::Tint colour;
+        Vec3 place, scale;
+        float footprintRate = 1;
+        static void Describe(engine::Type<Authored>&);
+    };
+
+    std::string DataGuid() const override { return "particle_system"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<ParticleSystemData>&);
+
+private:
+    void OnPreviewChanged(bool running) override;
+    void StepPreview() override;
+
+    void Capture();
+    void SetEmission(float factor);
+    void Restart(bool prewarm);
+
+    engine::Camera* FindWorldCamera() const;
+    engine::Bounds GuideBox() const;
+    void UpdateDistance();
+    void SetCulled(bool);
+    void UpdateFootprint();
+    std::optional<Vec3> Lead(Vec3 camera);  // none: it has jumped
+    void RestoreFullQuality();
+
+    std::vector<Authored> m_lodSystems;
+    std::optional<std::tuple<float, float, float, engine::Colour, engine::Colour>> m_applied;
+    engine::Ref<engine::Camera> m_lodCamera;
+    float m_lodTimer = 0, m_lodFactor = 1;
+    bool m_lodApplied = false, m_lodCulled = false;
+    std::optional<Vec3> m_lastCamPos;
+    Vec3 m_camVelocity;
+};
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/levels/objects/fillers/surface_filler.h"
+
+namespace engine {
+class BoxCollider;
+}
+
+namespace VYRGames::RuntimeEditor {
+
+class WaterData final : public SurfaceFillerData {
+public:
+    std::string m_waterTextureKey;
+    Ref<TexturePropertyOptions> m_WaterTextures;
+
+    std::string DataGuid() const override { return "water_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<WaterData>&);
+};
+
+// Solid ground. One that is placed lays its texture as the one that was edited last.
+class GapFiller final : public SurfaceFillerData {
+public:
+    std::string m_mainTextureKey;
+    int m_rotationIndex = 0;  // quarter turns
+    engine::Vec2 m_tilingValue{0.2f, 0.2f}, m_offsetValue;
+    float m_bottomTaper = 0;
+    engine::Colour m_tintColor = engine::Colour::White();
+    Ref<TexturePropertyOptions> m_MainTextures;
+
+    void CopyTilingProperties(const GapFiller& source);
+
+    std::string DataGuid() const override { return "gapfiller_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+    static void Describe(engine::Type<GapFiller>&);
+
+private:
+    float BottomTaper() const override { return m_bottomTaper; }
+    engine::Colour SelectionVisualizationColor() const override { return {0.5f, 0.8f, 0.3f}; }
+
+    static inline Ref<GapFiller> m_lastEditedGapFiller;
+};
+
+// A box that only fillers see, and whoever edits the level.
+class GapShaper final : public BaseInspectableData, public ISelectionCallbackReceiver {
+public:
+    engine::Ref<engine::BoxCollider> m_boxCollider;
+
+    static bool AnyGapShaperSelected();
+    void SetSelected(bool selected) override { m_isSelected = selected; }
+
+    std::string DataGuid() const override { return "gap_shaper"; }
+    void OnAwake() override;
+    static void Describe(engine::Type<GapShaper>&);
+
+private:
+    void OnEnableStateChanged(bool enabled) override { enabled ? RegisterGizmo() : UnregisterGizmo(); }
+    void OnPlayModeChanged(bool);
+    void OnDrawGizmo() override;
+
+    bool m_isSelected = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor

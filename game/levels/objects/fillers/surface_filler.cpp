@@ -1,0 +1,150 @@
+#include "game/levels/objects/fillers/surface_filler.h"
+
+#include "engine/assets/assets.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/hull.h"
+#include "engine/physics/query.h"
+#include "engine/render/material.h"
+#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
+#include "game/levels/objects/data_component.h"
+#include "game/levels/objects/fillers/fillers.h"
+
+namespace VYRGames::RuntimeEditor {
+
+constexpr float TaperToMeters = 5;
+
+static Vec3 Around(int step, int steps) { return Quat::AngleAxis(360.f * float(step) / float(steps), Vec3::Up()) * Vec3::Forward(); }
+
+float SurfaceFillerData::Radius() const { return (GetTransform().LocalScale().x + GetTransform().LocalScale().z) / 4; }
+Vec3 SurfaceFillerData::Top() const { return GetTransform().Position() + Vec3::Up() * GetTransform().LocalScale().y; }
+Vec3 SurfaceFillerData::Bottom() const { return GetTransform().Position() + Vec3::Up() * 0.1f; }
+
+// ---- When it looks
+
+void SurfaceFillerData::OnAwake() {
+    mesh = &Mesh::Create("Filler");
+    if (!m_originalMaterial && meshRenderer) m_originalMaterial = meshRenderer->SharedMaterial();
+    RuntimeEditorEvents::OnEntityTransformChanging.Add(this, &SurfaceFillerData::OnEntityMoved);
+    RuntimeEditorEvents::OnEntityTransformChanged.Add(this, &SurfaceFillerData::OnEntityMoved);
+    if (!EditorState::IsPlacingProp()) Rebuild();
+}
+
+void SurfaceFillerData::OnDestroy() {
+    BaseInspectableData::OnDestroy();
+    Destroy(mesh.Get());
+}
+
+void SurfaceFillerData::Place(SceneObject& object, const Hit& hit, Vec3 offset) {
+    m_isBeingPlaced = true;
+    object.GetTransform().SetPosition(hit.point + offset - Vec3::Up() * object.GetTransform().LocalScale().y);
+    Rebuild();
+}
+
+void SurfaceFillerData::SetSelected(bool selected) {
+    isSelected = selected;
+    m_isBeingPlaced = false;
+}
+
+void SurfaceFillerData::OnEntityMoved(EntityRef, const EntityTransformChangedEventArgs& move) {
+    const Vec3 side{Radius(), 0, Radius()};
+    const Bounds own = Bounds::Between(GetTransform().Position() - side, Top() + side);
+    isDirty |= own.Overlaps(move.PreviousBounds()) || own.Overlaps(move.CurrentBounds());
+}
+
+void SurfaceFillerData::OnLateUpdate() {
+    if (!EditorState::IsEditing() || !(isDirty || GetTransform().Changed())) return;
+    const Vec3 scale = GetTransform().LocalScale();
+    if (Dot(scale, scale) >= 0.001f && !m_isBeingPlaced) Rebuild();
+}
+
+void SurfaceFillerData::Rebuild() {
+    if (!mesh) return;
+    FindSurfacePoints();
+    CreateSurface();
+    GetTransform().ClearChanged();
+    isDirty = false;
+}
+
+// ---- What it sees, and what it becomes
+
+void SurfaceFillerData::FindSurfacePoints() {
+    Transform& own = GetTransform();
+    const float radius = Radius(), taper = BottomTaper() * TaperToMeters;
+    own.SetLocalScale({2 * radius, own.LocalScale().y, 2 * radius});
+    const Vec3 top = Top(), bottom = Bottom();
+    points = {own.PointToLocal(top), own.PointToLocal(bottom)};
+    lines.clear();
+
+    for (int i = 0; i < RAYS_TO_SHOOT; i++) {
+        const Vec3 way = own.Rotation() * Around(i, RAYS_TO_SHOOT);
+        const auto look = [&](Vec3 from) {
+            const std::optional<Hit> hit = Physics::Raycast({from, way}, radius, {.except = &GetObject()});
+            if (hit) lines.emplace_back(from, hit->point);
+            return hit;
+        };
+        const std::optional<Hit> high = look(top), low = look(bottom);
+        if (!high && !low) continue;
+        // A wall that only one of them sees is taken to be upright.
+        const Vec3 upper = high ? high->point + way * m_overlap : Vec3{low->point.x, top.y, low->point.z};
+        const Vec3 lower = low ? low->point + way * m_overlap : Vec3{high->point.x, bottom.y, high->point.z};
+        points.insert(points.end(), {own.PointToLocal(upper), own.PointToLocal(lower + way * taper)});
+    }
+}
+
+static MeshData Disc() {  // at the top of its cylinder
+    constexpr uint32_t kSides = 24;
+    MeshData disc;
+    disc.points = {Vec3::Up()};
+    for (uint32_t i = 0; i < kSides; i++) {
+        disc.points.push_back(Vec3::Up() + Around(int(i), kSides) / 2);
+        disc.indices.insert(disc.indices.end(), {0, i + 1, (i + 1) % kSides + 1});
+    }
+    disc.normals.assign(disc.points.size(), Vec3::Up());
+    disc.box = Bounds::Around(disc.points);
+    return disc;
+}
+
+void SurfaceFillerData::CreateSurface() {
+    MeshData hull = points.size() < 8 ? MeshData() : Physics::ConvexHull(points);
+    generationSuccessful = !hull.indices.empty();
+    mesh->Edit(Channels::All) = generationSuccessful ? std::move(hull) : Disc();
+    meshFilter->SetSharedMesh(mesh.Get());
+    if (meshCollider) meshCollider->SetSharedMesh(generationSuccessful ? mesh.Get() : nullptr);  // no unseen floor
+    if (!meshRenderer) return;
+    meshRenderer->SetSharedMaterial(generationSuccessful ? m_originalMaterial.Get()
+                                                         : Assets::Load<Material>("LevelEditor/InvisibleSelection"));
+    if (generationSuccessful) ApplyPropertyChanges();
+}
+
+// ---- In the editor
+
+void SurfaceFillerData::OnDrawGizmo() {
+    namespace Draw = RuntimeGizmos::Draw;
+    const bool inHand = isSelected || m_isBeingPlaced;
+    if (!inHand && generationSuccessful && !GapShaper::AnyGapShaperSelected()) return;
+    const Vec3 top = Top(), bottom = Bottom();
+    Draw::color = SelectionVisualizationColor().WithAlpha(inHand ? 1 : 0.5f);
+    for (const Vec3 centre : {top, bottom}) Draw::Circle3D(centre, Radius(), Vec3::Up());
+    for (int i = 0, posts = inHand ? 16 : 8; i < posts; i++)
+        Draw::Line3D(top + Around(i, posts) * Radius(), bottom + Around(i, posts) * Radius());
+    if (!inHand) return;
+    for (const auto& [from, to] : lines) Draw::Line3D(from, to);
+    Draw::color = {1, 1, 1, 0.15f};
+    Draw::FilledDisc3D(top, Radius(), Vec3::Up(), 32);
+    Draw::color = Colour::White();
+    if (isSelected) Draw::Sphere(top, 0.5f, 1, 2);
+}
+
+void SurfaceFillerData::Describe(Type<SurfaceFillerData>& t) {
+    t.Name("VYRGames.RuntimeEditor.SurfaceFillerData").Base<BaseInspectableData>();
+    t.Field("m_overlap", &SurfaceFillerData::m_overlap).With(Saveable{"overlap"});
+    t.Field("points", &SurfaceFillerData::points).With(Saveable{"points"});
+    t.Field("generationSuccessful", &SurfaceFillerData::generationSuccessful).With(Saveable{"generationSuccessful"});
+    t.Field("meshFilter", &SurfaceFillerData::meshFilter);
+    t.Field("meshCollider", &SurfaceFillerData::meshCollider);
+    t.Field("meshRenderer", &SurfaceFillerData::meshRenderer);
+    t.Field("m_originalMaterial", &SurfaceFillerData::m_originalMaterial);
+}
+
+}  // namespace VYRGames::RuntimeEditor

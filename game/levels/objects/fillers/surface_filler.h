@@ -1,0 +1,69 @@
+#pragma once
+
+#include "engine/core/colour.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/runtime_editor_events.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/placement/placement.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection_set.h"
+
+namespace engine {
+class Material;
+class Mesh;
+class MeshCollider;
+class MeshFilter;
+class Renderer;
+}  // namespace engine
+
+namespace VYRGames::RuntimeEditor {
+
+using namespace Inspector;
+
+// Fills the gap that it is put into. It looks around at the top and at the foot of the cylinder that its scale gives it, and
+// becomes the hull of what it sees. In the editor it follows whatever moves there.
+class SurfaceFillerData : public BaseInspectableData, public ISelectionCallbackReceiver, public IObjectPlacementResolver {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Vec3 = engine::Vec3;
+    static constexpr int RAYS_TO_SHOOT = 50;
+
+    float m_overlap = 0.5f;             // metres that it reaches into what it sees
+    std::vector<Vec3> points;           // in its own space. Saved, but a load looks anew
+    bool generationSuccessful = false;  // else it is an invisible disc, by which it can be picked
+    Ref<engine::MeshFilter> meshFilter;
+    Ref<engine::MeshCollider> meshCollider;  // may be missing
+    Ref<engine::Renderer> meshRenderer;
+    Ref<engine::Material> m_originalMaterial;
+
+    void SetSelected(bool) override;
+    void Place(engine::SceneObject&, const engine::Hit&, Vec3 offset) override;  // with its top there
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+    void OnDataLoadCompleted(bool) override { Rebuild(); }
+    static void Describe(engine::Type<SurfaceFillerData>&);
+
+protected:
+    bool isDirty = false;
+
+private:
+    virtual float BottomTaper() const { return 0; }  // its foot reaches 5 m further for each unit
+    virtual engine::Colour SelectionVisualizationColor() const { return {0, 0.5f, 1}; }
+
+    void OnEnableStateChanged(bool enabled) override { enabled ? RegisterGizmo() : UnregisterGizmo(); }
+    void OnEntityMoved(EntityRef, const EntityTransformChangedEventArgs&);
+    void OnDrawGizmo() override;
+
+    float Radius() const;
+    Vec3 Top() const;
+    Vec3 Bottom() const;
+    void Rebuild();
+    void FindSurfacePoints();
+    void CreateSurface();
+
+    Ref<engine::Mesh> mesh;
+    std::vector<std::pair<Vec3, Vec3>> lines;  // the rays that hit
+    bool isSelected = false, m_isBeingPlaced = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor

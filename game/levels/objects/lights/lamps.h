@@ -1,0 +1,65 @@
+#pragma once
+
+#include "engine/core/colour.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/markers.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection_set.h"
+
+namespace engine {
+class Light;
+}
+
+namespace game {
+
+// What spot and point lights share. Tools hold them by a point straight below, so that they hang in the air when they are
+// put down.
+class LampData : public BaseInspectableData, public ICustomPivot, public ISelectionCallbackReceiver {
+public:
+    engine::Ref<engine::Light> m_Light;
+    engine::Colour m_Color = engine::Colour::White();
+    float m_Range = 20, m_Intensity = 1;
+
+    engine::Vec3 GetWorldPivot() const final;
+    void SetSelected(bool selected) final { isSelected = selected; }
+    void ApplyPropertyChanges() override;
+    static void Describe(engine::Type<LampData>&);
+
+protected:
+    void AddRows(engine::SceneObject& parent, float maxRange);
+
+private:
+    void OnEnableStateChanged(bool enabled) final { enabled ? RegisterGizmo() : UnregisterGizmo(); }
+    void OnDrawGizmo() final;
+    virtual void DrawReach() const = 0;
+
+    bool isSelected = false;
+};
+
+class LightData final : public LampData {
+public:
+    float m_SpotAngle = 40;  // degrees
+
+    engine::Vec3 GetWorldOffset() const override { return {0, -10, 0}; }
+
+    std::string DataGuid() const override { return "spot_light"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<LightData>&);
+
+private:
+    void DrawReach() const override;
+};
+
+class PointLightData final : public LampData {
+public:
+    engine::Vec3 GetWorldOffset() const override { return {0, -m_Range / 2, 0}; }
+
+    std::string DataGuid() const override { return "point_light"; }
+    void CreateControlsUI(engine::SceneObject& parent) override { AddRows(parent, 100); }
+    static void Describe(engine::Type<PointLightData>&);
+
+private:
+    void DrawReach() const override;
+};
+
+}  // namespace game

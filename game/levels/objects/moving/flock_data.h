@@ -1,0 +1,30 @@
+#pragma once
+
+#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/levels/objects/moving/previewed_data.h"
+
+namespace engine {
+class Flock;
+}
+
+namespace VYRGames::RuntimeEditor {
+
+// Which birds fly.
+class FlockData final : public PreviewedData {
+public:
+    std::string m_flockTypeKey;
+    engine::Ref<engine::Flock> m_flock;
+    engine::Ref<GameObjectPropertyOptions> m_flockPresets;
+
+    std::string DataGuid() const override { return "flock_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<FlockData>&);
+
+private:
+    void StepPreview() override;
+
+    std::string previousFlockTypeKey;
+};
+
+}  // namespace VYRGames::RuntimeEditor

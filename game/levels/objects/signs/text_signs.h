@@ -1,0 +1,83 @@
+#pragma once
+
+#include "engine/core/colour.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+
+namespace engine {
+class Mesh;
+class MeshCollider;
+class MeshFilter;
+}  // namespace engine
+namespace engine::ui {
+class Font;
+}
+namespace engine::ui::sprite {
+class Label;
+}
+
+namespace game {
+
+enum class ChallengeDisplayRole { None, Score, Timer };  // what a challenge writes on a sign
+void Describe(engine::Type<ChallengeDisplayRole>&);
+
+// A flat text.
+class Text2DData final : public BaseInspectableData {
+public:
+    // Their numbers are those of the engine's texts.
+    enum class Style { Normal, Bold, Italic, Underline = 4, LowerCase = 8, UpperCase = 16, SmallCaps = 32, Strikethrough = 64, Superscript = 128, Subscript = 256, Highlight = 512 };
+    enum class Horizontal { Left = 1, Center = 2, Right = 4, Justified = 8, Flush = 16, Geometry = 32 };
+    enum class Vertical { Top = 256, Middle = 512, Bottom = 1024, Baseline = 2048, Geometry = 4096, Capline = 8192 };
+
+    std::string text, m_fontKey;
+    engine::Colour color = engine::Colour::White();
+    Style style = Style::Normal;
+    Horizontal horizontalAlignment = Horizontal::Center;
+    Vertical verticalAlignment = Vertical::Middle;
+    int characterSpacing = 0, wordSpacing = 0, lineSpacing = 0, paragraphSpacing = 0;  // hundredths of the size
+    ChallengeDisplayRole m_challengeRole = ChallengeDisplayRole::None;
+    engine::Ref<engine::ui::sprite::Label> textMesh;
+    engine::Ref<AssetReferencePropertyOptions> m_fonts;
+
+    void SetText(std::string);  // as it is, unlike what is typed
+    void FilterProfanity();
+
+    std::string DataGuid() const override { return "text_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<Text2DData>&);
+};
+void Describe(engine::Type<Text2DData::Style>&);
+void Describe(engine::Type<Text2DData::Horizontal>&);
+void Describe(engine::Type<Text2DData::Vertical>&);
+
+// Solid letters, which trucks can run into.
+class Text3DData final : public BaseInspectableData {
+public:
+    std::string m_text, m_fontKey, m_textureKey;
+    engine::Colour m_color = engine::Colour::White();
+    bool isColliderOn = true;
+    ChallengeDisplayRole m_challengeRole = ChallengeDisplayRole::None;
+    engine::Ref<engine::MeshFilter> textMesh;
+    engine::Ref<engine::MeshCollider> meshCollider;
+    engine::Ref<TexturePropertyOptions> m_textures;
+    engine::Ref<AssetReferencePropertyOptions> m_fonts;
+
+    void SetText(std::string);  // as it is, unlike what is typed
+    void FilterProfanity();
+
+    std::string DataGuid() const override { return "text_3d_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<Text3DData>&);
+
+private:
+    void Build(engine::ui::Font*);
+
+    engine::Ref<engine::Mesh> m_letters;
+    std::string m_builtText;
+    engine::Ref<engine::ui::Font> m_builtFont;
+};
+
+}  // namespace game
