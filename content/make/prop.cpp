@@ -45,7 +45,8 @@ public:
 
     MadeFiles Make() && {
         const Place top{".", 1, SeenFrom(recipe_.Get("from", Vec2{35, 24}))};
-        Write(0, "object " + Written(recipe_.At<std::string>(0)) + " layer=" + recipe_.Get<std::string>("layer", "Default"));
+        Write(0, fmt::format("object {} layer={} size={}", Written(recipe_.At<std::string>(0)),
+                             recipe_.Get<std::string>("layer", "Default"), Text(recipe_.Get("size", Vec3::One()))));
         Write(1, "RuntimeEditableEntity");
         WriteLines(recipe_.children, top);
         WriteTints();
@@ -180,7 +181,7 @@ private:
     Builder portrait_;
 };
 
-const engine::Maker prop{".prop", 1,
+const engine::Maker prop{".prop", 2,
                          [](const Node& recipe, std::string_view path) { return PropMaker(recipe, path).Make(); }};
 
 }  // namespace

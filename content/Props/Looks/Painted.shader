@@ -13,7 +13,7 @@ void main() {
     colour = CornerColour();
     colour.rgb *= mix(vec3(1.0), _TintColor.rgb, aUv2.x) * mix(vec3(1.0), _TintColor2.rgb, aUv2.y);
     vec3 point = ToWorld(aPoint);
-    point += vec3(-0.5, 0.0, 0.7) * aUv.x * sin(time * 2.3 - 0.6 * (point.x + point.z));
+    point += vec3(-0.5, 0.0, 0.7) * max(aUv.x, 0.0) * sin(time * 2.3 - 0.6 * (point.x + point.z));
     stain = (aPoint.xz + aPoint.zx * vec2(0.7, -0.7) + aPoint.y * vec2(0.4, 0.9)) * 0.09;
     PlaceInWorld(point, NormalToWorld(aNormal));
 }

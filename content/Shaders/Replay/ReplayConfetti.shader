@@ -1,4 +1,5 @@
 // Scraps of foil: seen from both sides, and bright whenever they face the camera.
+//! colour _Color 1 1 1 1 instance "Colour"
 //! tag RenderType Opaque queue 2000
 //! pass cull=off
 #ifdef VERTEX
@@ -6,7 +7,7 @@ out vec3 colour;
 void main() {
     Place(aPoint, aNormal);
     float facing = abs(dot(worldNormal, cameraForward));
-    colour = CornerColour().rgb * (0.7 + 1.1 * facing * facing);
+    colour = CornerColour().rgb * _Color.rgb * (0.7 + 1.1 * facing * facing);
 }
 #else
 in vec3 colour;

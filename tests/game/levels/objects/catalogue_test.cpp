@@ -1,6 +1,6 @@
 #include "engine/render/texture.h"
 #include "engine/scene/find.h"
-#include "engine/types/member.h"
+#include "engine/core/time.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
@@ -23,6 +23,49 @@ TEST_F(PropsTest, TheCatalogueListsEveryRecipeWithAPictureAndAGroup) {
     for (const std::string& name : Assets::Names("Props/"))
         if (name.ends_with(".prop")) recipes.insert(name);
     EXPECT_EQ(listed, recipes);
+}
+
+// Every saved number, switch and colour becomes another.
+static void Disturb(SceneObject& prop) {
+    PropertyMaps maps = SerializationHelper::SaveDataToPropertyMaps(prop);
+    for (auto& [data, map] : maps)
+        for (auto& [key, value] : map) {
+            if (const float* number = value.As<float>()) value = *number + 0.125f;
+            else if (const bool* on = value.As<bool>(); on && key != "generationSuccessful") value = !*on;
+            else if (value.As<Colour>()) value = Colour{0.25f, 0.5f, 0.75f};
+        }
+    SerializationHelper::LoadDataFromPropertyMaps(prop, maps);
+}
+
+TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
+    Logged logged(false);
+    std::map<std::string, std::pair<Vec3, PropertyMaps>> saved;
+    for (const auto& entry : Entries()) {
+        SceneObject& prop = SceneObjectUtils::InstantiateProp(entry->m_asset);
+        prop.SetName(entry->DisplayName());
+        prop.GetTransform().SetPosition({float(saved.size() % 12) * 150, 3, float(saved.size() / 12) * 150});
+        Disturb(prop);
+        EXPECT_TRUE(saved.try_emplace(prop.Name(), prop.GetTransform().Position(), SerializationHelper::SaveDataToPropertyMaps(prop)).second)
+            << prop.Name();
+    }
+    Time::SetScale(0);  // as in the editor
+    const Bytes file = SceneEditData{SavedEntityCollection::CreateDataFromSceneObjects()}.ToBytes();
+    for (RuntimeEditableEntity* prop : Find::All<RuntimeEditableEntity>()) Destroy(&prop->GetObject());
+    Frame();
+
+    const SceneEditData level = SceneEditData::FromBytes(file);
+    const Task<> load = level.m_sceneEntityData.LoadEntitiesToScene();
+    while (!load.Done()) Frame();
+    Run(0.1);
+    EXPECT_EQ(Find::All<RuntimeEditableEntity>().size(), saved.size());
+    for (const RuntimeEditableEntity* prop : Find::All<RuntimeEditableEntity>()) {
+        const auto& [place, maps] = saved.at(prop->Name());
+        EXPECT_EQ(prop->GetTransform().Position(), place) << prop->Name();
+        for (const auto& [data, map] : SerializationHelper::SaveDataToPropertyMaps(prop->GetObject()))
+            for (const auto& [key, value] : map)
+                EXPECT_TRUE(key == "points" || value == maps.at(data).at(key)) << prop->Name() << " " << key;
+    }
+    EXPECT_EQ(logged.messages, "");
 }
 
 }  // namespace game

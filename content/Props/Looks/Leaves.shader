@@ -1,0 +1,18 @@
+// The crown of a tree. It sways, and is dappled.
+//! colour _Color 0.5 0.5 0.5 1 instance "Colour: this grey leaves it as it was painted"
+//! texture _Noise noise
+//! tag RenderType Opaque queue 2000
+#ifdef VERTEX
+out vec3 colour;
+out vec2 dapple;
+void main() {
+    colour = CornerColour().rgb * _Color.rgb * 4.67;
+    vec3 point = ToWorld(aPoint);
+    dapple = (aPoint.xz + aPoint.y * vec2(0.6, 0.8)) * 0.35;
+    PlaceInWorld(point + vec3(0.012, 0.0, 0.008) * aPoint.y * sin(time * 1.4 + point.x * 0.3), NormalToWorld(aNormal));
+}
+#else
+in vec3 colour;
+in vec2 dapple;
+void main() { outColour = Lit(vec4(colour * (0.35 + 0.9 * smoothstep(0.3, 0.7, texture(_Noise, dapple).r)), 1.0), worldNormal, 0.0); }
+#endif

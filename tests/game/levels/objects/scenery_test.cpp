@@ -1,0 +1,205 @@
+#include "engine/physics/flock.h"
+#include "engine/physics/query.h"
+#include "engine/render/camera.h"
+#include "engine/scene/find.h"
+#include "engine/core/time.h"
+#include "game/framework/events/tagged_events.h"
+#include "game/levels/objects/effects/firework.h"
+#include "game/levels/objects/effects/particle_data.h"
+#include "game/levels/objects/fillers/fillers.h"
+#include "game/levels/objects/lights/light_show_prop.h"
+#include "game/levels/objects/moving/flock_data.h"
+#include "game/levels/objects/scenery/jump_data.h"
+#include "game/levels/objects/scenery/small_scenery.h"
+#include "game/levels/objects/scenery/stadium_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "tests/game/levels/objects/props_fixture.h"
+
+using namespace engine;
+using namespace KRB::RuntimeEditor;
+
+namespace game {
+
+TEST_F(PropsTest, RampsThatLookLikeJumpsSendATruckFlying) {
+    for (const char* ramp : {"Ramps/kicker_small", "Ramps/kicker", "Ramps/kicker_big", "Ramps/table_top", "Ramps/double",
+                             "Ramps/step_up", "Ramps/spine", "Stunts/steel_ramp", "Stunts/mega_ramp"}) {
+        SceneObject& prop = Put(ramp, {0, 0, 50});
+        const float top = prop.Get<Collider>()->WorldBounds().Max().y;
+        CarController& truck = NewTruck();
+        float highest = 0;
+        EXPECT_TRUE(DriveTo(truck, 85, 9, [&] { highest = std::max(highest, truck.GetTransform().Position().y); })) << ramp;
+        EXPECT_GT(highest, top + 1.5f) << ramp;
+        DestroyNow(&truck.GetObject()), DestroyNow(&prop);
+    }
+}
+
+TEST_F(PropsTest, ARampFeelsLikeItsTextureAndCanBeMadeAGhost) {
+    auto& jump = Put<JumpData>("Ramps/kicker");
+    const auto feels = [&](std::string key) {
+        jump.m_mainTextureKey = std::move(key);
+        jump.ApplyPropertyChanges();
+        return jump.GetSurfaceData({}).type;
+    };
+    EXPECT_EQ(feels("Snow"), SurfaceType::Snow);
+    EXPECT_EQ(feels("gone"), SurfaceType::Dirt);
+    EXPECT_EQ(jump.m_mainTextureKey, "OutsideTrackB");
+
+    for (const bool ghost : {true, false}) {
+        SerializationHelper::LoadDataFromPropertyMaps(jump.GetObject(), {{"jump_data", {{"disableColliders", ghost}}}});
+        EXPECT_EQ(jump.Get<Collider>()->Enabled(), !ghost);
+    }
+}
+
+TEST_F(PropsTest, AFireworkGoesOffByItsCondition) {
+    const struct {
+        const char *condition, *event;
+        int byTruck, byEvent;
+    } cases[] = {{"Vicinity", "Vicinity", 1, 0},       {"nonsense", "nonsense", 1, 0}, {"Overtime", "Overtime", 0, 1},
+                 {"FreestyleEnd", "Overtime", 0, 0},   {"Timer", "Timer", 0, 2},       {"ObjectCollision", "ObjectCollision", 0, 0},
+                 {"FireworkVicinityTrigger", "FireworkVicinityTrigger", 0, 0}};
+    for (const auto& [condition, event, byTruck, byEvent] : cases) {
+        auto& firework = Put<FireworkData>("Effects/firework", {6, 0, 12});
+        firework.m_fireworkTriggerKey = condition;
+        firework.ApplyPropertyChanges();
+        int fired = 0;
+        const Subscription listening = firework.Fired.Add([&] { fired++; });
+        CarController& truck = NewTruck();
+        DriveTo(truck, 25);
+        DestroyNow(&truck.GetObject());
+        EXPECT_EQ(std::exchange(fired, 0), byTruck) << condition;
+
+        TaggedEvents::Invoke("FireworkTrigger", event);
+        Run(10.5);
+        EXPECT_EQ(std::exchange(fired, 0), byEvent) << condition;
+        EndRun();
+        Run(10.5);
+        EXPECT_EQ(fired, 0) << condition;
+        DestroyNow(&firework.GetObject());
+    }
+}
+
+TEST_F(PropsTest, AFireworkThatIsLinkedFollowsTheNextToLink) {
+    Put<FireworkData>("Effects/firework").m_fireworkTriggerKey = "FireworkVicinityTrigger";
+    Find::First<FireworkData>()->ApplyPropertyChanges();
+    int fired = 0;
+    const Subscription listening = Put<FireworkData>("Effects/firework", {15, 0, 0}).Fired.Add([&] { fired++; });
+    Run(2);
+    Put("Effects/firework", {-15, 0, 0});
+    Run(0.9);
+    EXPECT_EQ(fired, 0);
+    Run(0.3);
+    EXPECT_EQ(fired, 1);
+}
+
+TEST_F(PropsTest, EveryKindOfFireworkShowsSomethingAndEnds) {
+    auto& firework = Put<FireworkData>("Effects/firework");
+    const auto living = [&] {
+        std::size_t count = 0;
+        for (const ParticleSystem* system : firework.GetAll<ParticleSystem>(Where::Below)) count += system->Particles().size();
+        return count;
+    };
+    for (const std::string& kind : firework.fireworkType->Keys()) {
+        firework.m_fireworkObjectKey = kind;
+        firework.ApplyPropertyChanges();
+        Run(0.5);
+        EXPECT_EQ(living(), 0u) << kind;
+        firework.Fire();
+        Run(1.4);
+        EXPECT_GT(living(), 100u) << kind;
+        Run(6);
+        EXPECT_EQ(living(), 0u) << kind;
+    }
+}
+
+TEST_F(PropsTest, AnEffectThinsOutWithDistanceAndACopyScalesNothingTwice) {
+    Transform& camera = SceneObject::Create("Camera").Add<Camera>().GetTransform();
+    auto& smoke = Put<ParticleSystemData>("Effects/smoke");
+    const float authored = smoke.m_mainParticleSystem->Settings().rate.high;
+    smoke.m_intensity = 2;
+    smoke.ApplyPropertyChanges();
+    EXPECT_EQ(Instantiate(smoke).m_mainParticleSystem->Settings().rate.high, 2 * authored);
+
+    for (const auto& [distance, share] : {std::pair{0.f, 1.f}, {120.f, 0.5f}, {181.f, 0.f}, {150.f, 0.25f}}) {
+        camera.SetPosition({3 + distance, 5, 0});
+        Run(0.3);
+        EXPECT_EQ(smoke.m_mainParticleSystem->Playing(), share > 0) << distance;
+        if (share > 0) EXPECT_NEAR(smoke.m_mainParticleSystem->Settings().rate.high, 2 * authored * share, 0.01f) << distance;
+    }
+}
+
+TEST_F(PropsTest, SnowFallsAroundTheCameraOnly) {
+    Transform& camera = SceneObject::Create("Camera").Add<Camera>().GetTransform();
+    camera.SetPosition({95, 5, -20});
+    const ParticleSystem& flakes = Put<ParticleSystem>("Effects/snow");
+    Run(0.5);
+    ASSERT_GT(flakes.Particles().size(), 1000u);
+    const Bounds square{{60, 12, -20}, {50, 30, 50}};  // not beyond the edge of its box; the wind takes flakes some metres
+    EXPECT_TRUE(std::ranges::all_of(flakes.Particles(), [&](const Particle& flake) { return square.Contains(flake.place); }));
+}
+
+TEST_F(PropsTest, APreviewRunsWhileThePropIsSelected) {
+    auto& birds = Put<FlockData>("Nature/birds");
+    Time::SetScale(0);
+    Frame();
+    birds.m_flock->RemoveAll();
+    const auto flying = [&] { return Run(0.5), birds.m_flock->GetTransform().Children().size(); };
+    birds.StartPreview();
+    EXPECT_EQ(flying(), 0u);
+    Selection::SelectObject(&birds.GetObject());
+    birds.StartPreview();
+    EXPECT_EQ(flying(), 14u);
+    Selection::ClearSelection();
+    EXPECT_FALSE(birds.IsPreviewing());
+}
+
+TEST_F(PropsTest, AFillerBridgesTheGapBetweenTwoBlocksAndIsNothingInTheOpen) {
+    const auto heightAt = [](float east) { return Physics::Raycast({{east, 9, 0}, -Vec3::Up()})->point.y; };
+    Put("Blocks/block", {-8, 0, 0}), Put("Blocks/block", {8, 0, 0});
+    EXPECT_TRUE(Put<GapFiller>("Blocks/gap_filler").generationSuccessful);
+    EXPECT_NEAR(heightAt(1), 2, 0.01f);
+    EXPECT_FALSE(Put<GapFiller>("Blocks/gap_filler", {100, 0, 0}).generationSuccessful);
+    EXPECT_NEAR(heightAt(101), 0, 0.01f);
+}
+
+TEST_F(PropsTest, SignsShowWhatIsWrittenButNotWhatOffends) {
+    auto& letters = Put<Text3DData>("Signs/letters");
+    const auto blocked = [] { return Physics::Raycast({{0, 2, -9}, Vec3::Forward()}, 20).has_value(); };
+    letters.SetText("I");
+    EXPECT_TRUE(blocked());
+    letters.SetText("O");
+    EXPECT_FALSE(blocked());
+    letters.SetText("");
+    EXPECT_FALSE(blocked());
+
+    letters.m_text = "Oh  S.H.I.T!\nshitake";
+    letters.FilterProfanity();
+    EXPECT_TRUE(letters.m_text.starts_with("Oh ") && letters.m_text.ends_with(" shitake") && !letters.m_text.contains("S.H"));
+
+    EXPECT_EQ(StadiumData::Encode("01:2 az"), (std::vector<uint8_t>{0, 1, 2, 36, 10, 35}));
+    EXPECT_EQ(StadiumData::Encode(std::string(99, 'A')).size(), 64u);
+}
+
+TEST_F(PropsTest, ASeedMakesATree) {
+    const auto grown = [](int seed) {
+        auto& tree = Put<TreeData>("Nature/oak");
+        tree.RandomizeEntityParameters(seed);
+        return std::tuple(tree.m_color1, tree.GetTransform().LocalScale(), tree.GetTransform().Rotation());
+    };
+    EXPECT_EQ(grown(5), grown(5));
+    EXPECT_NE(grown(5), grown(6));
+}
+
+TEST_F(PropsTest, AShowWaitsForItsLastParticlesAndEndsWithItsProp) {
+    auto& show = Put<LightShowPropData>("Lights/fireworks_show");
+    show.m_interval = 2;
+    EXPECT_EQ(show.Cycle(), 7);
+    const Ref<SceneObject> rig = Find::ByName("LightShow Fireworks");
+    show.ApplyPropertyChanges();
+    Frame();
+    EXPECT_TRUE(rig);
+    DestroyNow(&show.GetObject());
+    Frame();
+    EXPECT_FALSE(rig);
+}
+
+}  // namespace game
