@@ -128,15 +128,24 @@ void SoftCrushBody::CrushAndShove(Vec3 point, Vec3 impulse) {
     if (Simulated()) body->AddForceAt(impulse, point, Push::Impulse);
 }
 
+// At once, since game time may stand still. It stays asleep, or its own weight would fold it.
 void SoftCrushBody::ResetCrush() {
+    if (!Built()) return;
     lattice.Reset();
-    awake = Built();
+    awake = false;
+    ShowLattice();
+    RebuildColliders();
 }
 
 void SoftCrushBody::OnPhysics() {
     if (!awake) return;
     lattice.Step(Time::Delta(), Simulated() ? Vec3() : GetTransform().DirectionToLocal(Physics::Gravity()));
     awake = lattice.Moving();
+    ShowLattice();
+    if (!awake || Time::Now() - lastCook > colliderInterval) RebuildColliders();
+}
+
+void SoftCrushBody::ShowLattice() {
     for (Shown& each : shown) {
         if (!each.mesh) continue;
         MeshData& data = each.mesh->Edit(Channels::Points | Channels::Normals);
@@ -144,7 +153,6 @@ void SoftCrushBody::OnPhysics() {
         each.shading.Turn(data.points, data.normals);
         each.mesh->RecalculateBox();
     }
-    if (!awake || Time::Now() - lastCook > colliderInterval) RebuildColliders();
 }
 
 void SoftCrushBody::RebuildColliders() {

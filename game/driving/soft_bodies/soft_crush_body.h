@@ -77,6 +77,7 @@ private:
     void Bind(engine::MeshCollider&, engine::Mesh& own, float softness);
     void SplitIntoHulls(engine::MeshCollider&);
     void Ram(const engine::Collision&);
+    void ShowLattice();
     void RebuildColliders();
     std::string Complaint(const std::string&) const;
 

@@ -22,7 +22,7 @@ void JumpData::ApplyPropertyChanges() {
     grounds.ValidateKey(m_trackTextureKey, "none");
     patterns.ValidateKey(m_jumpTextureKey, "none");
 
-    if (m_disableColliders || IsChanging("m_disableColliders"))
+    if (std::exchange(m_collidersAreOff, m_disableColliders) != m_disableColliders)
         for (Collider* collider : GetAll<Collider>(Where::Below)) collider->SetEnabled(!m_disableColliders);
 
     const TexturePropertyOption& ground = grounds[m_mainTextureKey].Data;

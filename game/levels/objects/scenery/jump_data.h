@@ -48,6 +48,7 @@ private:
     void Paint(bool hasPattern, bool hasTrack) const;
 
     static inline engine::Ref<JumpData> m_lastEditedJumpData;
+    bool m_collidersAreOff = false;
     SurfaceType m_surface = SurfaceType::Default;
 };
 

@@ -81,7 +81,7 @@ void Text3DData::Build(ui::Font* font) {
     m_builtText = m_text, m_builtFont = font;
     Destroy(std::exchange(m_letters, &Mesh::Create("Letters", SolidLetters(m_text, font, kSize, kDepth))).Get());
     textMesh->SetSharedMesh(m_letters.Get());
-    if (meshCollider) meshCollider->SetSharedMesh(m_letters.Get());
+    if (meshCollider) meshCollider->SetSharedMesh(m_letters->Data().points.empty() ? nullptr : m_letters.Get());
 }
 
 void Text3DData::ApplyPropertyChanges() {

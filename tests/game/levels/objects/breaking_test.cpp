@@ -18,7 +18,10 @@ TEST_F(PropsTest, ATruckDrivesThroughGlassWithoutSlowing) {
     CarController& truck = NewTruck();
     auto& pane = Put<GlassFractureOnCollision>("Crushables/glass_pane", {0, 0, 30});
     int breaks = 0;
-    const Subscription listening = pane.Shattered.Add([&](Vec3 origin) { breaks++, EXPECT_NEAR(origin.z, 30, 1); });
+    const Subscription listening = pane.Shattered.Add([&](Vec3 origin) {
+        breaks++;
+        EXPECT_NEAR(origin.z, 30, 1);
+    });
     ASSERT_TRUE(DriveTo(truck, 25));
     const float before = truck.veloKmh;
     ASSERT_TRUE(DriveTo(truck, 35, 1));
@@ -122,15 +125,16 @@ TEST_F(PropsTest, APropWithoutPhysicsStandsFast) {
 
 TEST_F(PropsTest, APieceFallsAwayOnlyAfterAHardHit) {
     SceneObject& wreck = SceneObject::Create("Wreck");
-    wreck.GetTransform().SetPosition({0, 2, 15});
+    wreck.GetTransform().SetPosition({0, 1, 15});
     wreck.Add<Body>().SetKinematic(true);
     SceneObject& door = SceneObject::Create("Door", &wreck.GetTransform());
     door.Add<BoxCollider>();
+    door.Add<Body>().SetMass(50);
     door.Add<FixedJoint>();
     door.Add<FallAwayPiece>();
     Run(1);
     EXPECT_EQ(door.Get<Joint>()->Connected(), wreck.Get<Body>());
-    EXPECT_NEAR(door.GetTransform().Position().y, 2, 0.05f);
+    EXPECT_NEAR(door.GetTransform().Position().y, 1, 0.05f);
     DriveTo(NewTruck(), 20, 4);
     EXPECT_FALSE(door.Get<Joint>());
 }

@@ -1,6 +1,6 @@
 #include "engine/render/texture.h"
 #include "engine/scene/find.h"
-#include "engine/core/time.h"
+#include "game/framework/core/time_scale.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
@@ -48,7 +48,7 @@ TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
         EXPECT_TRUE(saved.try_emplace(prop.Name(), prop.GetTransform().Position(), SerializationHelper::SaveDataToPropertyMaps(prop)).second)
             << prop.Name();
     }
-    Time::SetScale(0);  // as in the editor
+    const auto editing = Timescale::Set(0);
     const Bytes file = SceneEditData{SavedEntityCollection::CreateDataFromSceneObjects()}.ToBytes();
     for (RuntimeEditableEntity* prop : Find::All<RuntimeEditableEntity>()) Destroy(&prop->GetObject());
     Frame();

@@ -2,7 +2,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
-#include "engine/core/time.h"
+#include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/levels/objects/effects/firework.h"
 #include "game/levels/objects/effects/particle_data.h"
@@ -139,7 +139,7 @@ TEST_F(PropsTest, SnowFallsAroundTheCameraOnly) {
 
 TEST_F(PropsTest, APreviewRunsWhileThePropIsSelected) {
     auto& birds = Put<FlockData>("Nature/birds");
-    Time::SetScale(0);
+    const auto editing = Timescale::Set(0);
     Frame();
     birds.m_flock->RemoveAll();
     const auto flying = [&] { return Run(0.5), birds.m_flock->GetTransform().Children().size(); };

@@ -90,7 +90,7 @@ TEST_F(PropsTest, ABoosterShootsATruckAheadOnItsWheels) {
 }
 
 TEST_F(PropsTest, ATruckGetsRoundTheLoop) {
-    CarController& truck = NewTruck({-7, 0, -90});
+    CarController& truck = NewTruck({0, 0, -90});
     Put("Stunts/loop");
     float highest = 0;
     bool wasOverhead = false;
