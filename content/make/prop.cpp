@@ -5,6 +5,7 @@
 //       portrait                                       the same lines, but only for the picture
 //       loose mass=40 sound=metal_small                the object is a body that trucks knock about
 //       jump ground=Tarmac pattern=Stripes paint=#c4180f,#ffffff line=false           the top object is a ramp
+//       textured Panels                                the top object is a block, whose texture can be chosen
 //       object Brick row=5 step=1,0,0 rows=4 rise=0.5,0.6,0 fewer=1                   many of a child: Brick_0, Brick_1 ...
 // In the picture, `shown=false` leaves a shape out, and `colour=` stands for its material.
 
@@ -48,6 +49,7 @@ public:
         Write(0, fmt::format("object {} layer={} size={}", Written(recipe_.At<std::string>(0)),
                              recipe_.Get<std::string>("layer", "Default"), Text(recipe_.Get("size", Vec3::One()))));
         Write(1, "RuntimeEditableEntity");
+        Write(1, "TransformData");
         WriteLines(recipe_.children, top);
         WriteTints();
         Add(files_, path_ + ".template", text_);
@@ -71,6 +73,7 @@ private:
             else if (line.word == "portrait") Portray(line, place);
             else if (line.word == "loose") WriteLoose(line, place);
             else if (line.word == "jump") WriteJump(line);
+            else if (line.word == "textured") WriteTextured(line);
             else if (line.word == "object") WriteObjects(line, place);
             else {
                 Write(place.level, Written(line));
@@ -153,6 +156,16 @@ private:
         const std::string first = "#" + tints_.first.Hex(), second = "#" + tints_.second.Hex();
         Add(files_, path_ + "/paint.material",
             fmt::format("material Props/Looks/Painted\n  _TintColor {}\n  _TintColor2 {}\n", first, second));
+        Write(1, fmt::format("TintData m_mainTintColor={} m_secondaryTintColor={} m_hasTintMask={} mainTargetRenderers=[{}]", first,
+                             second, recipe_.Find("tint2") != nullptr, fmt::join(tinted_, ", ")));
+    }
+
+    void WriteTextured(const Node& line) {
+        Write(1, "TextureData m_mainTextureKey=" + line.At<std::string>(0) +
+                     " m_mainTextures=Props/Options/Grounds m_showInEditorWhenHidden=true m_originalMaterial=Props/Looks/block "
+                     "m_transparentMaterial=Props/Looks/block_clear m_disabledMaterial=Props/Looks/hidden");
+        Write(1, "TintData mainTargetRenderers=[.]");
+        Write(1, "ColliderTriggerData m_colliders=[.]");
     }
 
     void AddEntry() {
@@ -181,7 +194,7 @@ private:
     Builder portrait_;
 };
 
-const engine::Maker prop{".prop", 2,
+const engine::Maker prop{".prop", 3,
                          [](const Node& recipe, std::string_view path) { return PropMaker(recipe, path).Make(); }};
 
 }  // namespace

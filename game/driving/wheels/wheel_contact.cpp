@@ -86,6 +86,7 @@ float Wheel::WeightTransfer() const {
 }
 
 Vec3 Wheel::BaseDirection() const {
+    if (loopAssistZoneCount > 0) return -carController->GetTransform().Up();  // the road may be above it there
     if (ALTERNATVE_PHYSICS) return GetClampedRaycastDirection();
     Vec3 ahead = carController->GetTransform().Forward() * (2 * carController->throttleSign);
     ahead.y = 0;
@@ -125,8 +126,9 @@ Vec3 Wheel::RaySum::Held() const {
 
 // Sweeps the lower half of the tyre, from behind to in front.
 void Wheel::CastFan(Vec3 down) {
+    const Vec3 ahead = loopAssistZoneCount > 0 ? carController->GetTransform().Forward() : flatForward;
     for (int ray = -raysPerSide; ray <= raysPerSide; ray++) {
-        const Vec3 end = ray < 0 ? -flatForward : flatForward;
+        const Vec3 end = ray < 0 ? -ahead : ahead;
         const float share = float(std::abs(ray)) / float(raysPerSide);
         Raycast(Normalise(down + (end - down) * share), ray);
     }

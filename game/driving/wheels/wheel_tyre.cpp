@@ -70,7 +70,7 @@ void Wheel::FindAxes(Vec3 groundNormal) {
     const InputBase& input = *carController->inputController;
     const bool pulls = carController->damageSteeringBias != 0 || damageSteeringOffset != 0;
     if (carController->isCyclone || carController->isLastResort) rightNormal = rightCyclone;
-    else if (input.steering != 0 || input.rearSteering != 0 || pulls) rightNormal = right;
+    else if (input.steering != 0 || input.rearSteering != 0 || pulls || loopAssistZoneCount > 0) rightNormal = right;
     else rightNormal = -flatRight;
     forwardNormal = Cross(rightNormal, groundNormal);
     wheelRoadVeloLat = Dot(rightNormal, wheelVelo);

@@ -2,7 +2,6 @@
 
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
 #include "game/levels/objects/data_component.h"
 
 namespace VYRGames::RuntimeEditor {
@@ -90,7 +89,7 @@ void ParticleSystemData::StepPreview() {
 
 void ParticleSystemData::OnUpdate() {
     if (!m_distanceLodEnabled && !m_cameraFootprintEnabled) return;
-    if (IsPreviewing() || EditorState::IsEditing()) return RestoreFullQuality();
+    if (IsPreviewing() || IsEditing()) return RestoreFullQuality();
 
     m_lodTimer += Time::UnscaledDelta();
     const bool due = m_lodTimer >= LodCheckInterval;

@@ -6,7 +6,6 @@
 #include "engine/physics/query.h"
 #include "engine/render/material.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/editor_state.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/fillers/fillers.h"
 
@@ -27,7 +26,7 @@ void SurfaceFillerData::OnAwake() {
     if (!m_originalMaterial && meshRenderer) m_originalMaterial = meshRenderer->SharedMaterial();
     RuntimeEditorEvents::OnEntityTransformChanging.Add(this, &SurfaceFillerData::OnEntityMoved);
     RuntimeEditorEvents::OnEntityTransformChanged.Add(this, &SurfaceFillerData::OnEntityMoved);
-    if (!EditorState::IsPlacingProp()) Rebuild();
+    if (!IsPlacingProp()) Rebuild();
 }
 
 void SurfaceFillerData::OnDestroy() {
@@ -53,7 +52,7 @@ void SurfaceFillerData::OnEntityMoved(EntityRef, const EntityTransformChangedEve
 }
 
 void SurfaceFillerData::OnLateUpdate() {
-    if (!EditorState::IsEditing() || !(isDirty || GetTransform().Changed())) return;
+    if (!IsEditing() || !(isDirty || GetTransform().Changed())) return;
     const Vec3 scale = GetTransform().LocalScale();
     if (Dot(scale, scale) >= 0.001f && !m_isBeingPlaced) Rebuild();
 }

@@ -3,6 +3,7 @@
 #include "engine/physics/body.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "tests/game/driving/truck_fixture.h"
 
 namespace game {
@@ -17,6 +18,12 @@ protected:
     }
     template <class T> static T& Put(const std::string& prop, engine::Vec3 at = {}) {
         return *Put(prop, at).Get<T>(engine::Where::Below);
+    }
+
+    static CarController& NewTruck(engine::Vec3 at = {}) {  // as in a run: it knows which wheels are down
+        CarController& truck = TruckTest::NewTruck(at);
+        truck.trickController->Enable();
+        return truck;
     }
 
     static void BeginRun() {  // loose props stand fast until then
