@@ -19,8 +19,8 @@ void main() {
     vec4 dirt = texture(_MainTex, uv);
     float across = 1.0 - abs(dot(normalize(worldNormal), normalize(cameraPoint - worldPoint)));
     float streak = smoothstep(0.7, 0.9, sin((uv.x + uv.y * 0.6 + across) * 11.0));
-    float mirror = _Metallic * (across * across + 0.35 * streak * _Glossiness), dirty = min(dirt.a * _Dirt * 2.0, 1.0);
-    Surface s = Plain(vec4(mix(_Color.rgb, dirt.rgb, dirty), min(_Color.a + mirror + dirty, 1.0)), worldNormal, _Glossiness);
+    float mirror = _Metallic * (across * across + 0.35 * streak * _Glossiness), dirty = min(dirt.a * _Dirt * 1.2, 1.0);
+    Surface s = Plain(vec4(mix(_Color.rgb, dirt.rgb, dirty), min(_Color.a * _Color.a + mirror + dirty, 1.0)), worldNormal, _Glossiness);
     s.glow = skyShade * mirror * 2.0;
     outColour = Lit(s);
 }

@@ -58,6 +58,7 @@ void main() {
 
     if (_UseDetailTex2 == 1)
         ground = mix(ground, texture(_DetailTex2, Laid(at * 0.5, _DetailTex2Rotation, _DetailTex2_ScaleOffset)), zones[_DetailTex2Channel]);
+    ground.rgb *= 0.55 + 0.3 * pow(facing.y, 6.0);  // or a heap of earth could not be told from the earth around it
     vec3 paint = _Color1.rgb;
     float cover = zones[_DetailTexChannel];
     if (_UseDetailTex == 1) {

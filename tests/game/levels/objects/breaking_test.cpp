@@ -103,7 +103,7 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
         BeginRun();
         Run(0.5);
         const std::vector<Vec3> whole = where(prop);
-        EXPECT_TRUE(DriveTo(truck, 45, 8)) << name;
+        EXPECT_TRUE(DriveTo(truck, 45, 12, [&] { truck.inputController->throttle = truck.veloKmh < 32; })) << name;
         EXPECT_GT(furthest(whole, where(prop)), 0.15f) << name;
         DestroyNow(&truck.GetObject());
         EndRun();
