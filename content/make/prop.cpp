@@ -156,14 +156,15 @@ private:
         const std::string first = "#" + tints_.first.Hex(), second = "#" + tints_.second.Hex();
         Add(files_, path_ + "/paint.material",
             fmt::format("material Props/Looks/Painted\n  _TintColor {}\n  _TintColor2 {}\n", first, second));
-        Write(1, fmt::format("TintData m_mainTintColor={} m_secondaryTintColor={} m_hasTintMask={} mainTargetRenderers=[{}]", first,
-                             second, recipe_.Find("tint2") != nullptr, fmt::join(tinted_, ", ")));
+        Write(1, fmt::format("TintData m_mainTintColor={} m_secondaryTintColor={} m_hasTintMask={} mainTargetRenderers=[{}]",
+                             first, second, recipe_.Find("tint2") != nullptr, fmt::join(tinted_, ", ")));
     }
 
     void WriteTextured(const Node& line) {
-        Write(1, "TextureData m_mainTextureKey=" + line.At<std::string>(0) +
-                     " m_mainTextures=Props/Options/Grounds m_showInEditorWhenHidden=true m_originalMaterial=Props/Looks/block "
-                     "m_transparentMaterial=Props/Looks/block_clear m_disabledMaterial=Props/Looks/hidden");
+        Write(1,
+              "TextureData m_mainTextureKey=" + line.At<std::string>(0) +
+                  " m_mainTextures=Props/Options/Grounds m_showInEditorWhenHidden=true m_originalMaterial=Props/Looks/block "
+                  "m_transparentMaterial=Props/Looks/block_clear m_disabledMaterial=Props/Looks/hidden");
         Write(1, "TintData mainTargetRenderers=[.]");
         Write(1, "ColliderTriggerData m_colliders=[.]");
     }

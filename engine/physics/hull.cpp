@@ -12,7 +12,9 @@ MeshData Physics::ConvexHull(std::span<const Vec3> points) {
     computer.compute(&points[0].x, sizeof(Vec3), int(points.size()), 0, 0);
     if (computer.faces.size() < 4) return {};
 
-    const auto corner = [&](int i) { return Vec3{computer.vertices[i].x(), computer.vertices[i].y(), computer.vertices[i].z()}; };
+    const auto corner = [&](int i) {
+        return Vec3{computer.vertices[i].x(), computer.vertices[i].y(), computer.vertices[i].z()};
+    };
     MeshData hull;
     for (int i = 0; i < computer.faces.size(); i++) {
         const auto* const first = &computer.edges[computer.faces[i]];

@@ -45,7 +45,8 @@ std::string LocalProfanityFilter::CleanProfanities(std::string_view text) {
     std::string clean;
     std::istringstream words{std::string(text)};
     for (std::string word; words >> word;)
-        clean += (clean.empty() ? "" : " ") + (lists.badWords.contains(Normalised(word)) ? harmless(lists.replacementWords) : word);
+        clean += (clean.empty() ? "" : " ") +
+                 (lists.badWords.contains(Normalised(word)) ? harmless(lists.replacementWords) : word);
     return clean;
 }
 

@@ -16,8 +16,9 @@ Task<> PutProp(std::vector<std::string> words) {
     if (words.size() < 3) throw ArgumentError("Say a prop, and how far east and north");
     SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Props/" + words[0]));
     const ICustomPivot* const pivot = prop.Get<ICustomPivot>();
-    prop.GetTransform().SetPose(Vec3{std::stof(words[1]), 0, std::stof(words[2])} - (pivot ? pivot->GetWorldOffset() : Vec3{}),
-                                Quat::Euler({0, words.size() > 3 ? std::stof(words[3]) : 0, 0}));
+    prop.GetTransform().SetPose(
+        Vec3{std::stof(words[1]), 0, std::stof(words[2])} - (pivot ? pivot->GetWorldOffset() : Vec3{}),
+        Quat::Euler({0, words.size() > 3 ? std::stof(words[3]) : 0, 0}));
     SceneObjectUtils::ResetObjectPosition(prop);
     co_return;
 }

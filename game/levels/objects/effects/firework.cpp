@@ -17,8 +17,9 @@ namespace VYRGames::RuntimeEditor {
 using enum FireworkTriggerConditions;
 
 std::vector<std::string> FireworkData::GetFireworkTriggerOptions() {
-    return {"Vicinity",       "Overtime",     "Timer",       "PointsCelebration", "ObjectCollision", "FireworkVicinityTrigger",
-            "FreestyleStart", "FreestyleEnd", "PodiumFinish"};
+    return {"Vicinity",          "Overtime",        "Timer",
+            "PointsCelebration", "ObjectCollision", "FireworkVicinityTrigger",
+            "FreestyleStart",    "FreestyleEnd",    "PodiumFinish"};
 }
 
 void FireworkData::OnAwake() {

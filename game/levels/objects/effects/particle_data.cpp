@@ -117,7 +117,8 @@ Bounds ParticleSystemData::GuideBox() const {
 
 void ParticleSystemData::UpdateDistance() {
     const Vec3 camera = m_lodCamera->GetTransform().Position();
-    const float distance = Distance(camera, GuideBox().Nearest(camera)), fading = m_lodCullDistance - m_lodFullQualityDistance;
+    const float distance = Distance(camera, GuideBox().Nearest(camera)),
+                fading = m_lodCullDistance - m_lodFullQualityDistance;
     if (distance < m_lodCullDistance) SetEmission(fading > 0 ? Clamp01((m_lodCullDistance - distance) / fading) : 1);
     SetCulled(distance >= m_lodCullDistance);
 }
@@ -140,7 +141,8 @@ void ParticleSystemData::UpdateFootprint() {
     const Vec3 camera = m_lodCamera->GetTransform().Position();
     const std::optional<Vec3> lead = Lead(camera);
     Bounds room = GuideBox();  // for the middle of the square
-    room.half = {std::max(room.half.x - m_cameraFootprintSize / 2, 0.f), 0, std::max(room.half.z - m_cameraFootprintSize / 2, 0.f)};
+    room.half = {std::max(room.half.x - m_cameraFootprintSize / 2, 0.f), 0,
+                 std::max(room.half.z - m_cameraFootprintSize / 2, 0.f)};
     const Vec3 aim = room.Nearest(camera + lead.value_or(Vec3{}));
 
     bool changed = false;
@@ -183,7 +185,9 @@ void ParticleSystemData::Authored::Describe(Type<Authored>& t) {
 
 void ParticleSystemData::Describe(Type<ParticleSystemData>& t) {
     const ColorControlOptionsAttribute grey{{0.5f, 0.5f, 0.5f}};
-    t.Name("VYRGames.RuntimeEditor.ParticleSystemData").Base<PreviewedData>().With(InspectableGroupingAttribute{"Particle System"});
+    t.Name("VYRGames.RuntimeEditor.ParticleSystemData")
+        .Base<PreviewedData>()
+        .With(InspectableGroupingAttribute{"Particle System"});
     t.Field("m_color1", &ParticleSystemData::m_color1).With(Saveable{"color1"}, grey);
     t.Field("m_color2", &ParticleSystemData::m_color2).With(Saveable{"color2"}, grey);
     t.Field("m_intensity", &ParticleSystemData::m_intensity).With(Saveable{"intensity"});

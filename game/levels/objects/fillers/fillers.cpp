@@ -19,7 +19,8 @@ static void Show(const Texture* texture, Renderer* renderer) {
 // ---- Water
 
 void WaterData::ApplyPropertyChanges() {
-    if (!CheckArgument(meshRenderer, "meshRenderer", this) || !CheckArgument(m_WaterTextures, "m_WaterTextures", this)) return;
+    if (!CheckArgument(meshRenderer, "meshRenderer", this) || !CheckArgument(m_WaterTextures, "m_WaterTextures", this))
+        return;
     m_WaterTextures->ValidateKey(m_waterTextureKey, "default");
     Show((*m_WaterTextures)[m_waterTextureKey].Data.LoadTextureOption(*this, "water"), meshRenderer.Get());
     isDirty = true;
@@ -31,7 +32,9 @@ void WaterData::CreateControlsUI(SceneObject& parent) {
 }
 
 void WaterData::Describe(Type<WaterData>& t) {
-    t.Name("VYRGames.RuntimeEditor.WaterData").Base<SurfaceFillerData>().With(InspectableGroupingAttribute{"water_data_properties"});
+    t.Name("VYRGames.RuntimeEditor.WaterData")
+        .Base<SurfaceFillerData>()
+        .With(InspectableGroupingAttribute{"water_data_properties"});
     t.Field("m_waterTextureKey", &WaterData::m_waterTextureKey).With(Saveable{"waterTextureKey"});
     t.Field("m_WaterTextures", &WaterData::m_WaterTextures);
 }
@@ -75,7 +78,9 @@ void GapFiller::CreateControlsUI(SceneObject& parent) {
 }
 
 void GapFiller::Describe(Type<GapFiller>& t) {
-    t.Name("VYRGames.RuntimeEditor.GapFiller").Base<SurfaceFillerData>().With(InspectableGroupingAttribute{"gapfiller_data_properties"});
+    t.Name("VYRGames.RuntimeEditor.GapFiller")
+        .Base<SurfaceFillerData>()
+        .With(InspectableGroupingAttribute{"gapfiller_data_properties"});
     t.Field("m_mainTextureKey", &GapFiller::m_mainTextureKey).With(Saveable{"mainTextureKey"});
     t.Field("m_rotationIndex", &GapFiller::m_rotationIndex).With(Saveable{"rotation"});
     t.Field("m_tilingValue", &GapFiller::m_tilingValue).With(Saveable{"tiling"});
@@ -99,11 +104,14 @@ void GapShaper::OnPlayModeChanged(bool) { GetObject().SetLayer(Layers::Index(IsE
 
 void GapShaper::OnDrawGizmo() {
     if (m_boxCollider)
-        game::DrawGuideBox(GetTransform(), m_boxCollider->Centre(), m_boxCollider->Size(), {1, 0.5f, 0, m_isSelected ? 0.8f : 0.5f});
+        game::DrawGuideBox(GetTransform(), m_boxCollider->Centre(), m_boxCollider->Size(),
+                           {1, 0.5f, 0, m_isSelected ? 0.8f : 0.5f});
 }
 
 void GapShaper::Describe(Type<GapShaper>& t) {
-    t.Name("VYRGames.RuntimeEditor.GapShaper").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"gap_shaper_properties"});
+    t.Name("VYRGames.RuntimeEditor.GapShaper")
+        .Base<BaseInspectableData>()
+        .With(InspectableGroupingAttribute{"gap_shaper_properties"});
     t.Field("m_boxCollider", &GapShaper::m_boxCollider);
 }
 

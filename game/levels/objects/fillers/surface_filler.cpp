@@ -13,7 +13,9 @@ namespace VYRGames::RuntimeEditor {
 
 constexpr float TaperToMeters = 5;
 
-static Vec3 Around(int step, int steps) { return Quat::AngleAxis(360.f * float(step) / float(steps), Vec3::Up()) * Vec3::Forward(); }
+static Vec3 Around(int step, int steps) {
+    return Quat::AngleAxis(360.f * float(step) / float(steps), Vec3::Up()) * Vec3::Forward();
+}
 
 float SurfaceFillerData::Radius() const { return (GetTransform().LocalScale().x + GetTransform().LocalScale().z) / 4; }
 Vec3 SurfaceFillerData::Top() const { return GetTransform().Position() + Vec3::Up() * GetTransform().LocalScale().y; }

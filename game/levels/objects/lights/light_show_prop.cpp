@@ -38,7 +38,9 @@ void LightShowPropData::Build() {
         case Spotlights: return rig.AddBeam(above(LampHeight), mount.rotation * Quat::Euler({-BeamElevation, 0, 0}));
         case Confetti: return rig.AddConfetti(mount, seed);
         case Strobe: return rig.AddStrobe(above(StrobeHeight));
-        case Fireworks: rig.AddEffect(Assets::Load<SceneObject>(LightShowRig::FireworksKey(m_color)), mount, seed, false); break;
+        case Fireworks:
+            rig.AddEffect(Assets::Load<SceneObject>(LightShowRig::FireworksKey(m_color)), mount, seed, false);
+            break;
         default: rig.AddEffect(m_effect.Get(), mount, seed, true);
     }
     rig.AddGlow(above(GlowHeight));

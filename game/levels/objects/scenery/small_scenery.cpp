@@ -10,7 +10,8 @@ namespace KRB::RuntimeEditor {
 
 void FlagData::ApplyPropertyChanges() {
     static const Property _MainTex{"_MainTex"}, _Rotation{"_Rotation"}, _TintColor{"_TintColor"};
-    if (!CheckArgument(m_bannerRenderer, "m_bannerRenderer", this) || !CheckArgument(m_poleRenderer, "m_poleRenderer", this)) return;
+    if (!CheckArgument(m_bannerRenderer, "m_bannerRenderer", this) || !CheckArgument(m_poleRenderer, "m_poleRenderer", this))
+        return;
     m_BannerTextures->ValidateKey(m_bannerKey, "none");
     const Texture* const picture = (*m_BannerTextures)[m_bannerKey].Data.LoadTextureOption(*this, "banner");
     const auto cloth = MaterialPropertyBlockPool::Get(m_bannerRenderer.Get());
@@ -54,7 +55,8 @@ void TreeData::RandomizeEntityParameters(int seed) {
 
 void TreeData::ApplyPropertyChanges() {
     static const Property _Color{"_Color"};
-    if (CheckArgument(m_leafRenderer, "m_leafRenderer", this)) MaterialPropertyBlockPool::Get(m_leafRenderer.Get())->Set(_Color, m_color1);
+    if (CheckArgument(m_leafRenderer, "m_leafRenderer", this))
+        MaterialPropertyBlockPool::Get(m_leafRenderer.Get())->Set(_Color, m_color1);
 }
 
 void TreeData::CreateControlsUI(SceneObject& parent) { ColorProperty(*this, "Leaf Color", "m_color1", parent); }
@@ -67,7 +69,9 @@ void TreeData::RandomizationParameters::Describe(Type<RandomizationParameters>& 
 }
 
 void TreeData::Describe(Type<TreeData>& t) {
-    t.Name("KRB.RuntimeEditor.TreeData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"tree_data_properties"});
+    t.Name("KRB.RuntimeEditor.TreeData")
+        .Base<BaseInspectableData>()
+        .With(InspectableGroupingAttribute{"tree_data_properties"});
     t.Field("m_color1", &TreeData::m_color1).With(Saveable{"color1"});
     t.Field("m_leafRenderer", &TreeData::m_leafRenderer);
     t.Field("m_randomizationParams", &TreeData::m_randomizationParams);
@@ -86,7 +90,9 @@ void ModularRoadData::CreateControlsUI(SceneObject& parent) {
 }
 
 void ModularRoadData::Describe(Type<ModularRoadData>& t) {
-    t.Name("KRB.RuntimeEditor.ModularRoadData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"modular_road"});
+    t.Name("KRB.RuntimeEditor.ModularRoadData")
+        .Base<BaseInspectableData>()
+        .With(InspectableGroupingAttribute{"modular_road"});
     t.Field("m_lights", &ModularRoadData::m_lights).With(Saveable{"lights"});
     t.Field("m_lines", &ModularRoadData::m_lines).With(Saveable{"lines"});
     t.Field("lights", &ModularRoadData::lights);

@@ -93,7 +93,8 @@ void StadiumData::ApplyMessage(Values& block) {
     const Vec3 half = m_bannerMesh->WorldBounds().half;
     const float lamps = material.Get(Property("_DotRows"), 11.f) / std::max(material.Get(Property("_DotCols"), 8.f), 1.f);
     const float span = USpan(*m_bannerMesh);
-    const float visible = std::clamp(lamps * std::max(half.x, half.z) / std::max(half.y, 0.0005f) / span, 2.f, float(MsgMax));
+    const float visible =
+        std::clamp(lamps * std::max(half.x, half.z) / std::max(half.y, 0.0005f) / span, 2.f, float(MsgMax));
     block.Set(Property("_VisibleChars"), visible);
     block.Set(Property("_GapCells"), std::min(material.Get(Property("_GapCells"), 4.f), std::max(span * visible - 1, 1.f)));
     block.Set(Property("_TextColor"), m_bannerTextColor);
@@ -135,9 +136,13 @@ void Describe(Type<BannerContent>& t) {
 }
 
 void StadiumData::Describe(Type<StadiumData>& t) {
-    const auto with = [](std::string_view mesh) { return InspectableConditionalAttribute{mesh, InspectableConditionType::NotNull}; };
+    const auto with = [](std::string_view mesh) {
+        return InspectableConditionalAttribute{mesh, InspectableConditionType::NotNull};
+    };
     const InspectableConditionalAttribute asText{"m_isTextMode"}, asImage{"m_showBannerPreset"};
-    t.Name("KRB.RuntimeEditor.StadiumData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"stadium_data_properties"});
+    t.Name("KRB.RuntimeEditor.StadiumData")
+        .Base<BaseInspectableData>()
+        .With(InspectableGroupingAttribute{"stadium_data_properties"});
     t.Field("m_colorRoof", &StadiumData::m_colorRoof).With(Saveable{"colorroof"}, with("m_roofMesh"));
     t.Field("m_colorConcrete", &StadiumData::m_colorConcrete).With(Saveable{"colorconcrete"}, with("m_concreteMesh"));
     t.Field("m_colorSeat", &StadiumData::m_colorSeat).With(Saveable{"colorseat"}, with("m_seatMesh"));

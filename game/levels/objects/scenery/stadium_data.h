@@ -22,7 +22,8 @@ public:
     using Colour = engine::Colour;
     static constexpr int MsgMax = 64, BlankCode = 36;
 
-    Colour m_colorRoof{0.5f, 0.5f, 0.5f}, m_colorConcrete = m_colorRoof, m_colorSeat = m_colorRoof, m_colorTarp = m_colorRoof;
+    Colour m_colorRoof{0.5f, 0.5f, 0.5f}, m_colorConcrete = m_colorRoof, m_colorSeat = m_colorRoof,
+                                          m_colorTarp = m_colorRoof;
     Colour m_colorBanner = Colour::White(), m_bannerTextColor{1, 0.55f, 0.05f};
     std::string m_bannerTextureKey, m_bannerText;
     BannerContent m_bannerMode = BannerContent::Image;

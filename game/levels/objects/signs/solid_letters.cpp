@@ -91,7 +91,8 @@ private:
 
 MeshData SolidLetters(std::string_view text, ui::Font* font, float size, float depth) {
     const float metres = size / ui::Letters::kSize;  // of a pixel
-    const ui::TextStyle style{.font = font, .size = ui::Letters::kSize, .align = ui::Align::Centre | ui::Align::Top, .markup = false};
+    const ui::TextStyle style{
+        .font = font, .size = ui::Letters::kSize, .align = ui::Align::Centre | ui::Align::Top, .markup = false};
     Mesh& flat = Mesh::Create("Letters");
     const std::vector<const Texture*> fields = ui::TextBlock(ui::FirstUnits(text, kMostLetters), style).Build(flat);
 

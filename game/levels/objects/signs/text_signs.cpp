@@ -137,7 +137,10 @@ void Describe(Type<ChallengeDisplayRole>& t) {
 void Describe(Type<Text2DData::Style>& t) {
     using enum Text2DData::Style;
     t.Name("Text2DData+Style").Value("Normal", Normal).Value("Bold", Bold).Value("Italic", Italic);
-    t.Value("Underline", Underline).Value("LowerCase", LowerCase).Value("UpperCase", UpperCase).Value("SmallCaps", SmallCaps);
+    t.Value("Underline", Underline)
+        .Value("LowerCase", LowerCase)
+        .Value("UpperCase", UpperCase)
+        .Value("SmallCaps", SmallCaps);
     t.Value("Strikethrough", Strikethrough).Value("Superscript", Superscript).Value("Subscript", Subscript);
     t.Value("Highlight", Highlight);
 }

@@ -25,7 +25,19 @@ void Describe(engine::Type<ChallengeDisplayRole>&);
 class Text2DData final : public BaseInspectableData {
 public:
     // Their numbers are those of the engine's texts.
-    enum class Style { Normal, Bold, Italic, Underline = 4, LowerCase = 8, UpperCase = 16, SmallCaps = 32, Strikethrough = 64, Superscript = 128, Subscript = 256, Highlight = 512 };
+    enum class Style {
+        Normal,
+        Bold,
+        Italic,
+        Underline = 4,
+        LowerCase = 8,
+        UpperCase = 16,
+        SmallCaps = 32,
+        Strikethrough = 64,
+        Superscript = 128,
+        Subscript = 256,
+        Highlight = 512
+    };
     enum class Horizontal { Left = 1, Center = 2, Right = 4, Justified = 8, Flush = 16, Geometry = 32 };
     enum class Vertical { Top = 256, Middle = 512, Bottom = 1024, Baseline = 2048, Geometry = 4096, Capline = 8192 };
 

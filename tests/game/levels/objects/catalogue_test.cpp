@@ -1,10 +1,10 @@
 #include "engine/render/texture.h"
 #include "engine/scene/find.h"
-#include "game/framework/core/time_scale.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
 #include "game/RuntimeEditor/package_runtime_editor/saving/scene_edit_data.h"
+#include "game/framework/core/time_scale.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/levels/objects/props_fixture.h"
 
@@ -45,7 +45,9 @@ TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
         prop.SetName(entry->DisplayName());
         prop.GetTransform().SetPosition({float(saved.size() % 12) * 150, 3, float(saved.size() / 12) * 150});
         Disturb(prop);
-        EXPECT_TRUE(saved.try_emplace(prop.Name(), prop.GetTransform().Position(), SerializationHelper::SaveDataToPropertyMaps(prop)).second)
+        EXPECT_TRUE(
+            saved.try_emplace(prop.Name(), prop.GetTransform().Position(), SerializationHelper::SaveDataToPropertyMaps(prop))
+                .second)
             << prop.Name();
     }
     const auto editing = Timescale::Set(0);

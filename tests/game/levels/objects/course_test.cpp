@@ -23,9 +23,11 @@ TEST_F(PropsTest, TriggersTellOfTrucksInTheOrderOfTheCourseAndNotOfProps) {
     restart.ApplyPropertyChanges();
     Put("Course/finish", {0, 0, 75});
     const Subscription listening[] = {
-        CheckpointTrigger::OnHit.Add([&](Transform& at, Collider&) { hear(&at == &checkpoint && !Time::InPhysicsStep() ? "checkpoint" : "?"); }),
+        CheckpointTrigger::OnHit.Add(
+            [&](Transform& at, Collider&) { hear(&at == &checkpoint && !Time::InPhysicsStep() ? "checkpoint" : "?"); }),
         ScoreZoneData::Scored.Add([&](int points, float, Transform&) { hear(std::to_string(points)); }),
-        RestartTrigger::OnHit.Add([&](RestartTriggerBehaviour how) { hear(how == RestartTriggerBehaviour::Break ? "break" : "?"); }),
+        RestartTrigger::OnHit.Add(
+            [&](RestartTriggerBehaviour how) { hear(how == RestartTriggerBehaviour::Break ? "break" : "?"); }),
         FinishTrigger::OnHit.Add([&](Collider&) { hear("finish"); })};
 
     for (const float north : {15.f, 30.f, 50.f, 75.f}) Put("Obstacles/crate", {3.8f, 0.5f, north});
@@ -68,12 +70,13 @@ TEST_F(PropsTest, ChecksBlockASaveWhileTheStartIsBadlyPlaced) {
     const struct {
         Vec3 place;
         bool finish, restart, area;  // are valid
-    } cases[] = {{{0, 1, 0}, true, true, false},    {{110, 1, 0}, false, true, false}, {{112, 1, 0}, true, true, false},
+    } cases[] = {{{0, 1, 0}, true, true, false},     {{110, 1, 0}, false, true, false}, {{112, 1, 0}, true, true, false},
                  {{100, 60, 0}, false, true, false}, {{200, 60, 0}, true, false, true}, {{210, 1, 0}, true, false, false}};
     for (const auto& [place, finish, restart, area] : cases) {
         start.GetTransform().SetPosition(place);
         for (CourseChecker* check : start.GetAll<CourseChecker>()) check->Validate();
-        EXPECT_EQ(std::tuple(ofFinish.IsValid(), ofRestart.IsValid(), ofArea.IsValid()), std::tuple(finish, restart, area)) << place.x;
+        EXPECT_EQ(std::tuple(ofFinish.IsValid(), ofRestart.IsValid(), ofArea.IsValid()), std::tuple(finish, restart, area))
+            << place.x;
         EXPECT_EQ(KRB::RuntimeEditor::SaveBlocker::All().size(), std::size_t(!finish + !restart + !area));
     }
 
@@ -115,9 +118,12 @@ TEST_F(PropsTest, AChallengeZoneMeasuresAJump) {
     const struct {
         ChallengeType type;
         float least, most;
-    } cases[] = {{ChallengeType::PeakHeight, 4, 14},         {ChallengeType::JumpDistance, 15, 70},
-                 {ChallengeType::TopSpeed, 50, 130},         {ChallengeType::LongestAirtime, 1, 3.5f},
-                 {ChallengeType::DistanceTravelled, 118, 128}, {ChallengeType::HardestLanding, 7, 18},
+    } cases[] = {{ChallengeType::PeakHeight, 4, 14},
+                 {ChallengeType::JumpDistance, 15, 70},
+                 {ChallengeType::TopSpeed, 50, 130},
+                 {ChallengeType::LongestAirtime, 1, 3.5f},
+                 {ChallengeType::DistanceTravelled, 118, 128},
+                 {ChallengeType::HardestLanding, 7, 18},
                  {ChallengeType(9), 0, 0}};
     std::vector<ChallengeMeasureData*> zones;
     for (std::size_t i = 0; i < std::size(cases); i++) {
@@ -132,7 +138,8 @@ TEST_F(PropsTest, AChallengeZoneMeasuresAJump) {
     }));
     for (std::size_t i = 0; i < zones.size(); i++) {
         const float result = ChallengeMetrics::IsSum(cases[i].type) ? zones[i]->Accumulated() : zones[i]->Best();
-        EXPECT_TRUE(result >= cases[i].least && result <= cases[i].most) << ChallengeMetrics::Label(cases[i].type) << " " << result;
+        EXPECT_TRUE(result >= cases[i].least && result <= cases[i].most)
+            << ChallengeMetrics::Label(cases[i].type) << " " << result;
     }
 }
 

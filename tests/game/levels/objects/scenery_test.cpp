@@ -2,6 +2,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/levels/objects/effects/firework.h"
@@ -12,7 +13,6 @@
 #include "game/levels/objects/scenery/jump_data.h"
 #include "game/levels/objects/scenery/small_scenery.h"
 #include "game/levels/objects/scenery/stadium_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "tests/game/levels/objects/props_fixture.h"
 
 using namespace engine;
@@ -54,8 +54,12 @@ TEST_F(PropsTest, AFireworkGoesOffByItsCondition) {
     const struct {
         const char *condition, *event;
         int byTruck, byEvent;
-    } cases[] = {{"Vicinity", "Vicinity", 1, 0},       {"nonsense", "nonsense", 1, 0}, {"Overtime", "Overtime", 0, 1},
-                 {"FreestyleEnd", "Overtime", 0, 0},   {"Timer", "Timer", 0, 2},       {"ObjectCollision", "ObjectCollision", 0, 0},
+    } cases[] = {{"Vicinity", "Vicinity", 1, 0},
+                 {"nonsense", "nonsense", 1, 0},
+                 {"Overtime", "Overtime", 0, 1},
+                 {"FreestyleEnd", "Overtime", 0, 0},
+                 {"Timer", "Timer", 0, 2},
+                 {"ObjectCollision", "ObjectCollision", 0, 0},
                  {"FireworkVicinityTrigger", "FireworkVicinityTrigger", 0, 0}};
     for (const auto& [condition, event, byTruck, byEvent] : cases) {
         auto& firework = Put<FireworkData>("Effects/firework", {6, 0, 12});
@@ -95,7 +99,8 @@ TEST_F(PropsTest, EveryKindOfFireworkShowsSomethingAndEnds) {
     auto& firework = Put<FireworkData>("Effects/firework");
     const auto living = [&] {
         std::size_t count = 0;
-        for (const ParticleSystem* system : firework.GetAll<ParticleSystem>(Where::Below)) count += system->Particles().size();
+        for (const ParticleSystem* system : firework.GetAll<ParticleSystem>(Where::Below))
+            count += system->Particles().size();
         return count;
     };
     for (const std::string& kind : firework.fireworkType->Keys()) {
@@ -123,7 +128,8 @@ TEST_F(PropsTest, AnEffectThinsOutWithDistanceAndACopyScalesNothingTwice) {
         camera.SetPosition({3 + distance, 5, 0});
         Run(0.3);
         EXPECT_EQ(smoke.m_mainParticleSystem->Playing(), share > 0) << distance;
-        if (share > 0) EXPECT_NEAR(smoke.m_mainParticleSystem->Settings().rate.high, 2 * authored * share, 0.01f) << distance;
+        if (share > 0)
+            EXPECT_NEAR(smoke.m_mainParticleSystem->Settings().rate.high, 2 * authored * share, 0.01f) << distance;
     }
 }
 
@@ -134,7 +140,8 @@ TEST_F(PropsTest, SnowFallsAroundTheCameraOnly) {
     Run(0.5);
     ASSERT_GT(flakes.Particles().size(), 1000u);
     const Bounds square{{60, 12, -20}, {50, 30, 50}};  // not beyond the edge of its box; the wind takes flakes some metres
-    EXPECT_TRUE(std::ranges::all_of(flakes.Particles(), [&](const Particle& flake) { return square.Contains(flake.place); }));
+    EXPECT_TRUE(
+        std::ranges::all_of(flakes.Particles(), [&](const Particle& flake) { return square.Contains(flake.place); }));
 }
 
 TEST_F(PropsTest, APreviewRunsWhileThePropIsSelected) {
@@ -173,7 +180,8 @@ TEST_F(PropsTest, SignsShowWhatIsWrittenButNotWhatOffends) {
 
     letters.m_text = "Oh  S.H.I.T!\nshitake";
     letters.FilterProfanity();
-    EXPECT_TRUE(letters.m_text.starts_with("Oh ") && letters.m_text.ends_with(" shitake") && !letters.m_text.contains("S.H"));
+    EXPECT_TRUE(letters.m_text.starts_with("Oh ") && letters.m_text.ends_with(" shitake") &&
+                !letters.m_text.contains("S.H"));
 
     EXPECT_EQ(StadiumData::Encode("01:2 az"), (std::vector<uint8_t>{0, 1, 2, 36, 10, 35}));
     EXPECT_EQ(StadiumData::Encode(std::string(99, 'A')).size(), 64u);

@@ -71,7 +71,8 @@ TEST_F(PropsTest, AMagnetPushesByItsMode) {
                  {MagnetMode(0), false, {}}};
     for (float east = 0; const auto& [mode, reversed, way] : cases) {
         auto& magnet = Put<PhysicsMagnetData>("Zones/magnet", {east += 30, 10, 0});
-        magnet.m_magnetMode = mode, magnet.m_reverseDirection = reversed, magnet.m_magnetStrength = 10, magnet.m_assistBoost = 0;
+        magnet.m_magnetMode = mode, magnet.m_reverseDirection = reversed, magnet.m_magnetStrength = 10,
+        magnet.m_assistBoost = 0;
         Body& ball = Ball({east + 3, 10, 0});
         Run(0.05);
         ball.SetVelocity({});
