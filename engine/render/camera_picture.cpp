@@ -78,12 +78,21 @@ public:
             Prepare();
             const Viewpoint viewpoint(block_);
             PaintAll();
+            const DrawInto into(
+                camera_.Target());  // what is drawn by hand now lands in this picture, as this camera sees it
+            device::SetView(camera_.PixelPart());
+            TellDrawn();
+        } else {
+            TellDrawn();
         }
+    }
+
+private:
+    void TellDrawn() {
         Tell<&Behaviour::OnPostRender>(camera_.GetObject());
         Camera::AfterDraw.Raise(camera_);
     }
 
-private:
     void Cull() {
         RendererTable& table = RendererTable::All();
         table.Refresh();
