@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <bit>
+#include <cstdint>
 #include <utility>
 
 namespace VYRGames::Scripting {
@@ -29,6 +31,22 @@ std::string ToUtf8(std::u16string_view text) {
         while (tail--) bytes += char(0x80 | (c >> 6 * tail & 0x3F));
     }
     return bytes;
+}
+
+std::u16string ToUtf16(std::string_view bytes) {
+    std::u16string text;
+    text.reserve(bytes.size());
+    for (size_t i = 0; i < bytes.size();) {
+        const int ones = std::countl_one(uint8_t(bytes[i]));
+        char32_t c = bytes[i++] & 0x7F >> ones;
+        int missing = ones - 1;
+        for (; missing > 0 && i < bytes.size() && (bytes[i] & 0xC0) == 0x80; --missing) c = c << 6 | (bytes[i++] & 0x3F);
+
+        if (ones == 1 || ones > 4 || missing > 0 || c > 0x10FFFF) text += u'\uFFFD';
+        else if (c < 0x10000) text += char16_t(c);
+        else text += {char16_t(0xD7C0 + (c >> 10)), char16_t(0xDC00 + (c & 0x3FF))};
+    }
+    return text;
 }
 
 }  // namespace VYRGames::Scripting

@@ -9,8 +9,10 @@ namespace VYRGames::Scripting::Binding {
 // The class that an iterator or an async method moves into, member by member.
 class Machine {
 public:
-    Machine(const Builder& make, std::string name) : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
+    Machine(const Builder& make, std::string name, std::string owner) : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
         type->Modifiers = Modifiers::Public;
+        type->IsStateMachine = true;
+        type->MovedFrom = std::move(owner);
     }
 
     // Locals of one name share a field. If their types differ it is an object, since a store converts to the field's type.

@@ -49,6 +49,8 @@ struct ClassDeclaration : Node<NodeKind::ClassDeclaration, MemberDeclaration> {
     std::vector<TypeParameterConstraintClause> ConstraintClauses;
     Nodes<TypeRef> BaseList;
     Nodes<MemberDeclaration> Members;
+    bool IsStateMachine = false;  // a pass made it of the body of a method
+    std::string MovedFrom{};      // and this is the class of that method, if it had one
 };
 
 struct StructDeclaration : Node<NodeKind::StructDeclaration, MemberDeclaration> {

@@ -6,6 +6,10 @@
 #include "engine/core/flags.h"
 #include "game/scripting/diagnostic.h"
 
+namespace VYRGames::Scripting::VirtualMachine {
+class HostType;
+}
+
 namespace VYRGames::Scripting::Syntax {
 
 enum class NodeKind {
@@ -115,7 +119,9 @@ struct SyntaxNode {
     bool IsStatement() const { return Tag >= NodeKind::BlockStatement && Tag <= NodeKind::DebugEnterStatement; }
 };
 
-struct Expression : SyntaxNode {};
+struct Expression : SyntaxNode {
+    mutable const VirtualMachine::HostType* ResolvedType = nullptr;  // where the semantic analyzer could tell
+};
 struct Statement : SyntaxNode {};
 struct Pattern : SyntaxNode {};
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "game/scripting/binding/type_resolver.h"
+
+namespace VYRGames::Scripting::Binding {
+
+// Writes the ResolvedType of those expressions in the top-level statements whose type it can tell. It refuses nothing, and
+// enters neither classes nor lambdas.
+struct SemanticAnalyzer {
+    static void Analyze(const Syntax::CompilationUnit&, TypeResolver&);
+};
+
+const HostType* TypeOfLiteral(const Syntax::LiteralExpression&);  // an integer counts as an int; null has none
+
+}  // namespace VYRGames::Scripting::Binding

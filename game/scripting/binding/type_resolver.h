@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/scripting/binding/script_type.h"
+#include "game/scripting/sandbox/policy_matcher.h"
+#include "game/scripting/syntax/types.h"
+
+namespace VYRGames::Scripting::Binding {
+
+// Turns the names that one script writes into types. What it may not see is as if it did not exist.
+// Null: no such type. Nothing is reported here. Hold the ScriptLock.
+class TypeResolver {
+public:
+    using Parts = std::span<const std::string>;
+
+    // `assemblies`: the modules to look in; none: all. The types that generated code needs are always there.
+    TypeResolver(const NameList& imports, std::optional<NameList> assemblies, NameList deniedNamespacePrefixes,
+                 const ScriptApiPolicy*);
+
+    // Takes up its usings that are neither static nor aliases. Its own types hide host types of their names.
+    void AddUnit(const Syntax::CompilationUnit&);
+
+    const HostType* ResolveType(Parts);
+    const HostType* ResolveGenericTypeDefinition(Parts, std::size_t arity);
+    const HostType* ResolveTypeRef(const Syntax::TypeRef*);  // also null for a class of the script, and for null
+    bool IsTypeDenied(const HostType&) const;
+
+    void RegisterScriptType(const ScriptType& type) { ScriptTypes[type.Name] = &type; }
+    const ScriptType* ResolveScriptType(std::string_view name) const;
+
+    const NameList& GetCandidateTypeNames();      // for "did you mean"
+    const std::string* PolicyNoteOf(Parts) const;  // also where the name is the end of a full one
+
+    const ApiPolicyMatcher* const Policy;  // may be null
+    std::map<std::string, const ScriptType*, std::less<>> ScriptTypes;
+
+private:
+    void AddImport(const std::string&);
+    const HostType* Find(std::string_view fullName) const;
+    const HostType* Search(Parts, const std::string& dotted);
+
+    NameList imports_;
+    std::optional<NameList> assemblies_;
+    NameList deniedPrefixes_;
+    std::unordered_map<std::string, const HostType*> known_;
+    NameList candidates_;
+};
+
+std::string Dotted(TypeResolver::Parts);
+
+}  // namespace VYRGames::Scripting::Binding

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <stdexcept>
+#include <unordered_map>
+
+#include "game/scripting/bytecode/chunk.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+
+// More constants, locals, caches or arguments than an operand can count.
+struct ChunkOverflow : std::length_error {
+    using length_error::length_error;
+};
+
+class ChunkBuilder {
+public:
+    // The operands are written as their types are wide. Gives the position of the first.
+    template <class... Operands> int Emit(OpCode op, Operands... operands) {
+        Write(op);
+        const int first = Position();
+        (Write(operands), ...);
+        return first;
+    }
+    void PatchI32(int position, int32_t value) { std::memcpy(&chunk_.Code[std::size_t(position)], &value, sizeof value); }
+
+    uint16_t AddConstant(Constant);  // equal ones share an index
+    uint16_t ReserveLocal();
+    uint16_t ReserveInlineCache();
+    static uint8_t Count(std::size_t arguments);
+    int Position() const { return int(chunk_.Code.size()); }
+
+    Chunk Finish() { return std::move(chunk_); }
+
+    int Line = 0;  // of what is written from now on
+
+private:
+    template <class T> void Write(T value) {
+        const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
+        chunk_.Code.insert(chunk_.Code.end(), bytes, bytes + sizeof value);
+        chunk_.LineInfo.resize(chunk_.Code.size(), Line);
+    }
+
+    Chunk chunk_;
+    std::unordered_map<std::string, uint16_t> known_;
+};
+
+// Follows every way through the code: operands must be in range, and the stack and the open tries equally deep however an
+// instruction is reached. Sets MaxStack. False: the chunk must not run.
+bool Verify(Chunk&);
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "game/scripting/embedding/script_task.h"
+
+// For scripts that were compiled with DebugHooks.
+namespace VYRGames::Scripting {
+
+// One running method. It is good during a call of the hook, and while the method waits for the hook's task.
+class ScriptDebugFrame {
+public:
+    std::string MethodName, TypeName;  // the type is empty outside classes
+    int Line = 0, Column = 0;
+    bool CanPause = false;  // only async methods can wait for the debugger
+
+    virtual const ScriptDebugFrame* Parent() const = 0;
+    virtual bool IsAsync() const = 0;
+    virtual bool IsActive() const = 0;
+    virtual engine::Value This() const = 0;
+    virtual std::vector<std::pair<std::string, engine::Value>> GetLocals() const = 0;
+    std::string ToString() const;  // Race.Tick line 12
+
+protected:
+    ~ScriptDebugFrame() = default;
+};
+
+enum class ScriptFaultAction {
+    Throw,  // the exception goes on, and is not shown again
+    Retry,
+    Skip,
+    Defer,  // it goes on, and a calling method may show it again
+};
+
+// What a hook throws, or its task fails with, becomes the exception of the statement.
+class IScriptDebugHook {
+public:
+    virtual ~IScriptDebugHook() = default;
+
+    // Before a statement runs. A task that is not completed pauses it, if it can pause.
+    virtual std::optional<ScriptTask> OnStatement(const ScriptDebugFrame&) = 0;
+    // It threw what no catch of the script will take. The task's result is a ScriptFaultAction as an int; none: Throw.
+    virtual std::optional<ScriptTask> OnFault(const ScriptDebugFrame&, const std::exception_ptr&) = 0;
+};
+
+struct DebugHookAdapter;
+
+// While it lives, the hook sees the scripts that begin on this thread. End it on that thread, the newest first.
+class [[nodiscard]] DebugAttachment {
+public:
+    explicit DebugAttachment(IScriptDebugHook&);
+    DebugAttachment(const DebugAttachment&) = delete;
+    ~DebugAttachment();
+
+private:
+    std::shared_ptr<DebugHookAdapter> before_;
+    std::shared_ptr<VirtualMachine::ScriptValue> frameBefore_;
+};
+
+struct ScriptDebugger {
+    static DebugAttachment Attach(IScriptDebugHook& hook) { return DebugAttachment(hook); }
+};
+
+}  // namespace VYRGames::Scripting

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "game/scripting/diagnostic.h"
+#include "game/scripting/embedding/limits.h"
+
+// Values go in and come out as engine::Value. An integer that a script has not declared as anything narrower is 64 bits
+// wide. What the engine has no form for comes as a handle that can only be handed back: see script_task.h for two of them.
+// What a script throws, and does not catch, is thrown on to the caller. Copies of these classes mean the same thing.
+namespace VYRGames::Scripting {
+
+namespace VirtualMachine {
+class ScriptValue;
+}
+namespace Binding {
+struct ScriptField;
+struct ScriptMethod;
+}  // namespace Binding
+
+using ScriptArguments = engine::List<engine::Value>;
+
+// For what is used often: found once, and good for the instance that found it.
+template <class Member> class ScriptMemberRef {
+    friend class ScriptInstance;
+    ScriptMemberRef(std::shared_ptr<VirtualMachine::ScriptValue> owner, const Member& member) : owner_(std::move(owner)), member_(&member) {}
+
+    std::shared_ptr<VirtualMachine::ScriptValue> owner_;
+    const Member* member_;
+};
+using ScriptMethodRef = ScriptMemberRef<Binding::ScriptMethod>;
+using ScriptFieldRef = ScriptMemberRef<Binding::ScriptField>;
+
+// An object of a script's class. A method or field that it lacks reads as none; calling or setting it does nothing.
+class ScriptInstance {
+public:
+    const std::string& TypeName() const;
+    engine::Value Raw() const;  // to hand it to a script
+
+    bool Has(std::string_view method, std::size_t argumentCount) const { return FindMethod(method, argumentCount).has_value(); }
+    engine::Value Call(std::string_view method, const ScriptArguments& = {}) const;
+    engine::Value Get(std::string_view field) const;
+    void Set(std::string_view field, const engine::Value&) const;  // a list becomes a List if the field is declared as one
+
+    std::optional<ScriptMethodRef> FindMethod(std::string_view name, std::size_t argumentCount) const;
+    std::optional<ScriptFieldRef> FindField(std::string_view name) const;
+    engine::Value Call(const ScriptMethodRef&, const ScriptArguments& = {}) const;
+    engine::Value Get(const ScriptFieldRef&) const;
+    void Set(const ScriptFieldRef&, const engine::Value&) const;
+
+private:
+    friend class CompiledScript;
+    explicit ScriptInstance(std::shared_ptr<VirtualMachine::ScriptValue> object) : object_(std::move(object)) {}
+
+    std::shared_ptr<VirtualMachine::ScriptValue> object_;
+};
+
+class CompiledScript {
+public:
+    CompiledScript(std::shared_ptr<VirtualMachine::ScriptValue> program, std::vector<ScriptDiagnostic> diagnostics)
+        : program_(std::move(program)), diagnostics_(std::move(diagnostics)) {}
+
+    bool IsValid() const { return program_ != nullptr; }
+    const std::vector<ScriptDiagnostic>& Diagnostics() const { return diagnostics_; }
+    std::vector<std::string> DeclaredTypes() const;
+
+    // The top-level statements. Gives the value of the last, if it is an expression, or what one of them returns.
+    engine::Value Evaluate(const ScriptHost& = ScriptHost::Default()) const;
+    ScriptInstance CreateInstance(std::string_view typeName, const ScriptArguments& = {}) const;
+    engine::Value Invoke(std::string_view functionName, const ScriptArguments& = {}) const;
+
+    bool operator==(const CompiledScript& other) const { return program_ == other.program_; }
+
+private:
+    std::shared_ptr<VirtualMachine::ScriptValue> program_;
+    std::vector<ScriptDiagnostic> diagnostics_;
+};
+
+}  // namespace VYRGames::Scripting

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/error.h"
+#include "game/scripting/diagnostic.h"
+
+namespace VYRGames::Scripting {
+
+struct ScriptCompileException : engine::Error {
+    explicit ScriptCompileException(std::vector<ScriptDiagnostic>);
+
+    std::vector<ScriptDiagnostic> Diagnostics;
+};
+
+// A failure of the machine itself: a missing member, a refusal of the sandbox, a budget that ran out.
+struct ScriptRuntimeException : engine::Error {
+    explicit ScriptRuntimeException(std::string message, std::optional<SourceLocation> location = {},
+                                    std::exception_ptr inner = {})
+        : Error(std::move(message), std::move(inner)), Location(std::move(location)) {}
+    static ScriptRuntimeException Limit(std::string message);
+
+    std::optional<SourceLocation> Location;
+    bool IsLimit = false;
+};
+
+// An exception of the scripts' library, thrown by a script or by the library: TypeName() is "OverflowException", say.
+struct ScriptLibraryException : engine::Error {
+    ScriptLibraryException(std::string typeName, std::string message, std::exception_ptr inner = {})
+        : Error(std::move(message), std::move(inner)), typeName_(std::move(typeName)) {}
+    std::string TypeName() const override { return typeName_; }
+
+private:
+    std::string typeName_;
+};
+
+// A failure as the player reads it: "mode.script(3): message", or without a line the message of the innermost error.
+std::string DescribeFailure(const std::exception_ptr&, const std::string& path);
+// It, or an error inside it, is a budget that ran out.
+bool IsLimitFailure(const std::exception_ptr&);
+
+}  // namespace VYRGames::Scripting

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <span>
+#include <string>
+
+#include "engine/types/member.h"
+
+namespace VYRGames::Scripting {
+
+class IScriptObjectSandbox;
+
+// Runs the lambdas that scripts left with the host, when the host calls them from outside any script.
+class IScriptCallbackHost {
+public:
+    virtual ~IScriptCallbackHost() = default;
+
+    virtual std::shared_ptr<void> Capture() = 0;  // where the script that runs now belongs; may be null
+    virtual void Invoke(const std::shared_ptr<void>& context, std::function<void()> call) = 0;  // now, later or never
+};
+
+// What one entry from the host into a script may use up. Calls within it share the budgets.
+struct ScriptExecutionLimits {
+    int64_t MaxInstructions = 50'000'000;  // work inside the library counts too: sorting, searching, copying
+    double WallClockBudgetMs = 0;          // 0: none
+    int WallClockCheckInterval = 1024;     // instructions
+    int64_t MaxAllocationElements = 0;     // of one array, list or text; 0: any
+    int64_t MaxTotalAllocationElements = 0;
+    double FrameBudgetMs = 8;  // for the host to enforce: all calls of one frame
+
+    // Their time is not charged, they may be handed any object, and what they give is not filtered.
+    std::set<const engine::TypeRecord*> TrustedHostTypes;
+    // Both must outlive every script that was compiled with them, also those in the compile cache.
+    IScriptObjectSandbox* ObjectSandbox = nullptr;
+    IScriptCallbackHost* Callbacks = nullptr;
+};
+
+// What the embedder offers a run. Set it up before scripts run.
+class ScriptHost {
+public:
+    using Invoker = std::function<engine::Value(const engine::Value& target, std::span<engine::Value> arguments)>;
+
+    static ScriptHost& Default();
+
+    void RegisterFastPath(const engine::Member& method, Invoker);  // called in place of the method, after all checks
+    const Invoker* TryGetFastPath(const engine::Member& method) const;
+
+    std::map<std::string, engine::Value, std::less<>> Globals;  // what the GlobalNames of the compile options read
+
+private:
+    std::map<const engine::Member*, Invoker> fastPaths_;
+};
+
+}  // namespace VYRGames::Scripting

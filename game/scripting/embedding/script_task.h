@@ -1,0 +1,57 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "engine/types/value.h"
+
+// What waits, on either side. Copies of these mean the same task or enumerator; any thread may use them.
+namespace VYRGames::Scripting {
+
+namespace VirtualMachine {
+class ScriptValue;
+}
+
+// What an async method of a script returns, and what the host hands a script to await.
+class ScriptTask {
+public:
+    ScriptTask();                                                // for the host to complete
+    static std::optional<ScriptTask> From(const engine::Value&);  // empty: it is no task
+    engine::Value AsValue() const;
+
+    bool IsCompleted() const;
+    bool IsFaulted() const;
+    engine::Value Result() const;  // throws what it failed with, or that it still runs
+
+    // The scripts that await it go on within the call.
+    void SetResult(const engine::Value& = {}) const;      // throws if it was completed before
+    void SetException(const std::exception_ptr&) const;  // does nothing then
+
+private:
+    explicit ScriptTask(std::shared_ptr<VirtualMachine::ScriptValue> task) : task_(std::move(task)) {}
+
+    std::shared_ptr<VirtualMachine::ScriptValue> task_;
+};
+
+// Steps through what an iterator method returns, or through a collection of a script.
+class ScriptEnumerator {
+public:
+    static std::optional<ScriptEnumerator> From(const engine::Value&);  // empty: it is neither
+
+    bool MoveNext() const;  // runs script code, and throws what that throws
+    engine::Value Current() const;
+
+private:
+    explicit ScriptEnumerator(std::shared_ptr<VirtualMachine::ScriptValue> walk) : walk_(std::move(walk)) {}
+
+    std::shared_ptr<VirtualMachine::ScriptValue> walk_;
+};
+
+struct ScriptAsyncBuilder {
+    // For scripts that await an iterator: must step through it over the frames to come, and then call `finished`.
+    static inline std::function<void(ScriptEnumerator, std::function<void()> finished)> CoroutinePump;
+};
+
+}  // namespace VYRGames::Scripting

@@ -1,0 +1,176 @@
+#include "game/scripting/emitter/body_emitter.h"
+
+#include <algorithm>
+
+namespace VYRGames::Scripting::Emit {
+
+using enum OpCode;
+
+std::optional<uint16_t> LocalScope::TryGetSlot(const std::string& name) const {
+    for (const LocalScope* scope = this; scope; scope = scope->Parent)
+        if (const auto found = scope->Names.find(name); found != scope->Names.end()) return found->second;
+    return {};
+}
+
+BodyEmitter::BodyEmitter(Compilation& unit, const ScriptType* currentType, bool isStatic)
+    : unit_(unit), resolver_(unit.Resolver), currentType_(currentType), isStatic_(isStatic) {}
+
+// ---- Bodies
+
+const Chunk& BodyEmitter::CompileBody(const ScriptMethod& method, const BlockStatement* block, const Expression* value) {
+    DeclareParameters(method);
+    if (value) EmitExpression(*value), Op(Return);
+    else EmitBlockBody(block);
+    return Finish();
+}
+
+// Each constructor runs that of its base first, so the whole line runs.
+const Chunk& BodyEmitter::CompileConstructor(const ScriptMethod& method, const ConstructorDeclaration& constructor) {
+    DeclareParameters(method);
+    const ConstructorInitializer first = constructor.Initializer.value_or(ConstructorInitializer{});
+    if (const ScriptType* type = first.Kind == ConstructorInitializerKind::This ? currentType_ : currentType_->BaseType) {
+        EmitThis(constructor.Location);
+        const uint8_t count = EmitArguments(first.Arguments);
+        Op(CallScriptBase, Const(type), NameOf(".ctor"), count);
+        Op(Pop);
+    }
+    EmitBlockBody(constructor.Body);
+    return Finish();
+}
+
+const Chunk& BodyEmitter::CompileTopLevel(const Nodes<Statement>& statements) {
+    for (const Statement* const& statement : statements)
+        if (&statement == &statements.back()) EmitLastStatement(*statement);
+        else EmitStatement(*statement);
+    EmitBlockBody(nullptr);
+    return Finish();
+}
+
+void BodyEmitter::DeclareParameters(const ScriptMethod& method) {
+    if (!isStatic_) Declare("this");
+    for (const ScriptMethodParameter& parameter : method.Parameters) {
+        const uint16_t slot = Declare(parameter.Name);
+        locals_[slot].declared = parameter.DeclaredType;
+    }
+}
+
+void BodyEmitter::EmitBlockBody(const BlockStatement* block) {
+    if (block) EmitStatements(block->Statements);
+    CloseDebugFrame();
+    Op(ReturnVoid);
+}
+
+void BodyEmitter::EmitLastStatement(const Statement& statement) {
+    if (auto* labeled = statement.As<LabeledStatement>(); labeled && labeled->Statement->As<ExpressionStatement>()) {
+        DefineLabel(*labeled);
+        EmitLastStatement(*labeled->Statement);
+    } else if (auto* step = statement.As<DebugStepStatement>(); step && step->Inner->As<ExpressionStatement>()) {
+        const uint16_t result = NewSlot();
+        EmitDebugStep(*step, result);
+        CloseDebugFrame(result);
+    } else if (auto* last = statement.As<ExpressionStatement>()) {
+        EmitResult(*last->Expression);
+        Op(Return);
+    } else {
+        EmitStatement(statement);
+    }
+}
+
+void BodyEmitter::EmitResult(const Expression& value) {
+    EmitExpression(value);
+    if (value.ResolvedType) Op(Cast, Const(value.ResolvedType));
+}
+
+Chunk& BodyEmitter::Finish() {
+    for (const auto& [name, label] : labels_)
+        if (label.position < 0)
+            unit_.Report("VYR0170", label.pending.front().at, "goto target '" + name + "' has no matching label");
+    Chunk& chunk = unit_.Output.Chunks.emplace_back(builder_.Finish());
+    chunk.Owner = &unit_.Output;
+    chunk.CaptureSlots = captureSlots_;
+    chunk.OwnSlot = ownSlot_;
+    const bool hasErrors = std::ranges::contains(unit_.Diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
+    if (!hasErrors && !Verify(chunk)) ReportError(unit_.Place, "The compiler made unsound code of this body");
+    return chunk;
+}
+
+// What it captures is copied now, as the lambda is made.
+void BodyEmitter::EmitLambda(const LambdaExpression& lambda, const std::string& ownName, const ScriptMethod* standsFor) {
+    const auto body = std::make_unique<BodyEmitter>(unit_, currentType_, isStatic_);
+    body->parent_ = this;
+    body->ownName_ = ownName;
+    for (const LambdaParameter& parameter : lambda.Parameters) body->Declare(parameter.Name);
+    if (lambda.ExpressionBody) body->EmitExpression(*lambda.ExpressionBody), body->Op(Return);
+    else body->EmitStatement(*lambda.BlockBody), body->Op(ReturnVoid);
+
+    Chunk& chunk = body->Finish();
+    chunk.StandsFor = standsFor;
+    for (const int slot : body->capturedOuterSlots_) Op(LoadLocal, uint16_t(slot));
+    Op(MakeLambda, Const(&chunk), Count(lambda.Parameters.size()), Count(chunk.CaptureSlots.size()));
+}
+
+// ---- Small change
+
+uint16_t BodyEmitter::NameOf(const std::string& name) {
+    unit_.Spend(name.size() / 32);
+    return Const(name);
+}
+
+void BodyEmitter::PatchHere(const Jumps& jumps) {
+    for (const int operand : jumps) PatchHere(operand);
+}
+
+void BodyEmitter::Visit(const SyntaxNode& node) {
+    unit_.Place = node.Location;
+    unit_.Spend(1);
+    builder_.Line = node.Location.Line;
+}
+
+void BodyEmitter::FailValue(const SourceLocation& at, std::string message) {
+    ReportError(at, std::move(message));
+    Op(PushNull);
+}
+
+// ---- Locals
+
+uint16_t BodyEmitter::NewSlot() {
+    locals_.emplace_back();
+    return builder_.ReserveLocal();
+}
+
+uint16_t BodyEmitter::StoreInNewSlot() {
+    const uint16_t slot = NewSlot();
+    Op(StoreLocal, slot);
+    return slot;
+}
+
+const Expression* BodyEmitter::StoreInHiddenLocal(const char* prefix, const SourceLocation& at) {
+    const uint16_t slot = StoreInNewSlot();
+    const std::string name = prefix + std::to_string(slot);
+    scope_->Names[name] = slot;
+    return Builder{unit_.Arena, at}.Name(name);
+}
+
+std::optional<uint16_t> BodyEmitter::TryGetLocal(const std::string& name) {
+    if (const std::optional<uint16_t> own = scope_->TryGetSlot(name)) return own;
+    // The variable has no value yet when the lambda is made.
+    if (!ownName_.empty() && name == ownName_) return root_.Names[name] = uint16_t(ownSlot_ = NewSlot());
+    const std::optional<uint16_t> outer = parent_ ? parent_->TryGetLocal(name) : std::nullopt;
+    if (!outer) return {};
+    capturedOuterSlots_.push_back(*outer);
+    return root_.Names[name] = uint16_t(captureSlots_.emplace_back(NewSlot()));
+}
+
+bool BodyEmitter::IsLocal(const std::string& name) const {
+    return scope_->TryGetSlot(name) || (parent_ && parent_->IsLocal(name));
+}
+
+void BodyEmitter::CheckCapturedWrite(const IdentifierExpression& local, uint16_t slot) {
+    if (slot != ownSlot_ && !std::ranges::contains(captureSlots_, slot)) return;
+    unit_.Report("VYR0210", local.Location,
+                 fmt::format("A lambda cannot change '{0}', a local variable from outside it (the change would be lost). "
+                             "Make '{0}' a field, or return the new value from the lambda.",
+                             local.Name));
+}
+
+}  // namespace VYRGames::Scripting::Emit

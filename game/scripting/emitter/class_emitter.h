@@ -1,0 +1,43 @@
+#pragma once
+
+#include "game/scripting/emitter/compilation.h"
+
+namespace VYRGames::Scripting::Emit {
+
+// Fills in one class: first its fields and signatures, later its bodies.
+class ClassEmitter {
+public:
+    ClassEmitter(Compilation& unit, const ClassDeclaration& declaration, ScriptType& type)
+        : Declaration(declaration), Type(type), unit_(unit) {}
+
+    void DeclareMembers();  // after those of Base
+    void CompileMembers();
+
+    const ClassDeclaration& Declaration;
+    ScriptType& Type;
+    ClassEmitter* Base = nullptr;
+    bool IsDeclared = false;
+
+private:
+    struct Body {
+        ScriptMethod& method;
+        const BlockStatement* block;
+        const Expression* value;
+        const ConstructorDeclaration* constructor = nullptr;
+    };
+
+    ScriptMethod& NewMethod(std::string name, const std::vector<Parameter>&, const TypeRef* returns, Modifiers);
+    void DeclareMethod(const MethodDeclaration&);
+    void DeclareProperty(const PropertyDeclaration&);
+    void DeclareField(const std::string& name, const TypeRef&, const Expression* initializer, const MemberDeclaration&,
+                      const VariableDeclarator* declarator);
+    void DeclareFieldInitializer();
+    std::optional<StackSlot> ConstantOf(const Expression*, const HostType*) const;
+
+    Compilation& unit_;
+    std::vector<Body> bodies_;
+};
+
+void AddStaticField(ScriptType&, ScriptField);
+
+}  // namespace VYRGames::Scripting::Emit

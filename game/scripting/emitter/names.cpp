@@ -1,0 +1,174 @@
+#include "game/scripting/binding/member_diagnostics.h"
+#include "game/scripting/emitter/body_emitter.h"
+
+namespace VYRGames::Scripting::Emit {
+
+using enum OpCode;
+
+namespace {
+
+constexpr const char* kReceiver = "__this0";  // the field of a state machine
+
+}  // namespace
+
+void BodyEmitter::EmitIdentifier(const IdentifierExpression& identifier) {
+    const std::string& name = identifier.Name;
+    if (const std::optional<uint16_t> slot = TryGetLocal(name)) Op(LoadLocal, *slot);
+    else if (const ClassMember member = FindClassMember(name, false); member.kind) EmitClassMember(member, name, identifier.Location);
+    else if (unit_.GlobalNames.contains(name)) Op(LoadGlobal, NameOf(name));
+    else if (!TryEmitMethodAsLambda(identifier, name)) FailValue(identifier.Location, UndefinedNameMessage(name));
+}
+
+void BodyEmitter::EmitMemberAccess(const MemberAccessExpression& access) {
+    const std::string& name = access.MemberName;
+    const NameChain chain = TypeNameChainOf(*access.Target);
+    if (const ScriptType* own = ScriptTypeNamed(chain)) {
+        if (const ClassMember member = FindMemberOf(*own, name, false, false); member.kind)
+            return EmitClassMember(member, name, access.Location);
+        return FailValue(access.Location, fmt::format("No static field or property '{}' on {}.", name, own->Name));
+    }
+    if (const HostType* type = resolver_.ResolveType(chain)) {
+        if (const HostMember* member = FindStaticMember(*type, name, false)) Op(LoadStaticMember, Const(member));
+        else FailValue(access.Location, MissingStaticMemberMessage(*type, name));
+        return;
+    }
+    if (ReportUnavailableType(chain, access.Location)) return;
+    if (const HostType* type = PolicyHidesMembers(*access.Target, name, false))
+        return FailValue(access.Location,
+                         fmt::format("No field or property '{}' on {}.{}", name, type->Name, MemberNoteSuffix(*type, name)));
+
+    // The lowering made this of a bare name.
+    const auto* const receiver = access.Target->As<IdentifierExpression>();
+    if (receiver && receiver->Name == kReceiver && IsInStateMachine() && TryEmitMethodAsLambda(access, name)) return;
+    EmitReceiver(access);
+    Op(LoadMemberDynamic, NameOf(name), NewCache());
+}
+
+// At a null, ?. leaves the whole chain with it.
+void BodyEmitter::EmitReceiver(const MemberAccessExpression& access) {
+    EmitLink(*access.Target);
+    if (!access.IsNullConditional) return;
+    Op(Dup);
+    Op(PushNull);
+    Op(Eq);
+    nullExits_.push_back(JumpForward(JumpIfTrue));
+}
+
+void BodyEmitter::EmitThis(const SourceLocation& at) {
+    if (const std::optional<uint16_t> slot = TryGetLocal("this")) Op(LoadLocal, *slot);
+    else if (currentType_) FailValue(at, "'this' is not available in a static member");
+    else FailValue(at, "'this' is only valid inside a script class method or constructor body");
+}
+
+void BodyEmitter::EmitInstanceOf(const ScriptType& owner, const SourceLocation& at) {
+    EmitThis(at);
+    if (&owner != currentType_) Op(LoadMemberDynamic, NameOf(kReceiver), NewCache());
+}
+
+void BodyEmitter::EmitClassMember(const ClassMember& member, const std::string& name, const SourceLocation& at) {
+    if (member.kind == ClassMember::StaticField) Op(LoadScriptStaticField, Const(member.type), uint16_t(member.field->Slot));
+    else if (member.kind == ClassMember::StaticProperty)
+        Op(CallScriptStatic, Const(member.type), NameOf("get_" + name), NewCache(), Count(0));
+    else EmitInstanceOf(*member.type, at), Op(LoadMemberDynamic, NameOf(name), NewCache());
+}
+
+// Only a method without overloads has one number of parameters to give the lambda.
+bool BodyEmitter::TryEmitMethodAsLambda(const Expression& method, const std::string& name) {
+    const ScriptType* type = WrittenIn();
+    while (type && !type->Methods.contains(name)) type = type->BaseType;
+    if (!type || type->Methods.at(name).size() != 1) return false;
+    const ScriptMethod& meant = *type->Methods.at(name).front();
+
+    const Builder make{unit_.Arena, method.Location};
+    auto* const call = make.Make<InvocationExpression>(&method);
+    auto* const lambda = make.Make<LambdaExpression>(std::vector<LambdaParameter>{}, call);
+    for (std::size_t i = 0; i < meant.Parameters.size(); i++) {
+        lambda->Parameters.push_back({fmt::format("<arg{}>", i), nullptr, method.Location});
+        call->Arguments.push_back(make.Name(lambda->Parameters.back().Name));
+    }
+    if (!meant.IsStatic && !HasInstance()) return false;
+    EmitLambda(*lambda, {}, &meant);
+    return true;
+}
+
+// ---- Members of the script's classes
+
+const ScriptType* BodyEmitter::WrittenIn() const { return IsInStateMachine() ? unit_.MovedFrom.at(currentType_) : currentType_; }
+bool BodyEmitter::HasInstance() const {
+    return IsInStateMachine() ? WrittenIn() && currentType_->Fields.contains(kReceiver) : !isStatic_;
+}
+
+BodyEmitter::ClassMember BodyEmitter::FindClassMember(const std::string& name, bool write) const {
+    if (const ScriptField* local = IsInStateMachine() ? currentType_->FindFieldRecursive(name) : nullptr)
+        return {ClassMember::Instance, currentType_, local};
+    return WrittenIn() ? FindMemberOf(*WrittenIn(), name, write, HasInstance()) : ClassMember();
+}
+
+BodyEmitter::ClassMember BodyEmitter::FindMemberOf(const ScriptType& type, const std::string& name, bool write, bool hasInstance) {
+    if (const ScriptType* owner = type.FindStaticFieldOwner(name)) return {ClassMember::StaticField, owner, &owner->Fields.at(name)};
+    const ScriptMethod* const accessor = type.FindMethodRecursive((write ? "set_" : "get_") + name, write);
+    if (accessor && accessor->IsStatic) return {ClassMember::StaticProperty, &type};
+    const ScriptField* const field = type.FindFieldRecursive(name);
+    return hasInstance && (field || accessor) ? ClassMember{ClassMember::Instance, &type, field} : ClassMember();
+}
+
+// ---- What to say
+
+std::string BodyEmitter::UndefinedNameMessage(const std::string& name) {
+    if (WrittenIn() && !WrittenIn()->MethodsRecursive(name).empty())
+        return fmt::format("'{0}' is a method and cannot be passed as a value. Pass a lambda that calls it, e.g. x => {0}(x)", name);
+    const std::string undefined = "Undefined identifier '" + name + "'";
+    if (const std::string note = TypeNoteSuffix({&name, 1}); !note.empty()) return undefined + "." + note;
+    const std::string closest = ClosestName(name);
+    return closest.empty() ? undefined : undefined + " — did you mean '" + closest + "'?";
+}
+
+std::string BodyEmitter::ClosestName(const std::string& name) {
+    std::string best;
+    std::size_t bound = std::min<std::size_t>(3, name.size() / 4 + 1) + 1;
+    const auto offer = [&](const std::string& other) {
+        if (const std::size_t distance = BoundedEditDistance(name, other, bound); distance && distance < bound)
+            best = other, bound = distance;
+    };
+    for (const LocalScope* scope = scope_; scope; scope = scope->Parent)
+        for (const auto& [other, slot] : scope->Names) offer(other);
+    for (const ScriptType* type : {currentType_, WrittenIn()}) {
+        if (!type) continue;
+        for (const auto& [other, field] : type->Fields) offer(other);
+        for (const auto& [other, overloads] : type->Methods) offer(other);
+    }
+    for (const std::string& other : resolver_.GetCandidateTypeNames()) offer(other);
+    return best;
+}
+
+// Only where the policy has a note: any other name fails later, as a value.
+bool BodyEmitter::ReportUnavailableType(const NameChain& chain, const SourceLocation& at) {
+    if (chain.empty() || resolver_.ResolveScriptType(chain[0]) || unit_.GlobalNames.contains(chain[0])) return false;
+    for (std::size_t known = 1; known < chain.size(); known++)  // the rest are members of that type
+        if (resolver_.ResolveType(std::span(chain).first(known))) return false;
+    const std::string note = TypeNoteSuffix(chain);
+    if (!note.empty()) FailValue(at, "'" + Dotted(chain) + "' is not available to scripts." + note);
+    return !note.empty();
+}
+
+std::string BodyEmitter::MissingStaticMemberMessage(const HostType& type, const std::string& name) const {
+    if (!resolver_.Policy) return MemberDiagnostics::NoStaticMember(type, name);
+    return fmt::format("No static field or property '{}' on {}.{}", name, type.Name, MemberNoteSuffix(type, name));
+}
+
+std::string BodyEmitter::MemberNoteSuffix(const HostType& type, const std::string& name) const {
+    for (const HostType* each = &type; each && resolver_.Policy; each = each->Base())
+        if (const std::string* note = resolver_.Policy->NoteFor(each->Name + "." + name)) return " " + *note;
+    return {};
+}
+
+std::string BodyEmitter::TypeNoteSuffix(std::span<const std::string> chain) const {
+    const std::string* const note = resolver_.PolicyNoteOf(chain);
+    return note ? " " + *note : "";
+}
+
+std::string BodyEmitter::TypeRefNoteSuffix(const TypeRef& type) const {
+    return type.As<NamedTypeRef>() ? TypeNoteSuffix(type.As<NamedTypeRef>()->Parts) : "";
+}
+
+}  // namespace VYRGames::Scripting::Emit

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "game/scripting/vm/text_builder.h"
+
+// The same in every language.
+namespace VYRGames::Scripting::VirtualMachine {
+
+// Numbers as VYRFramework::FormatNumber writes them, and "X4" in hex. Other values ignore the format.
+StackSlot FormatValue(const StackSlot&, std::u16string_view format);
+// "{0} won {1,6:N0}". Raises a FormatException.
+void AppendFormat(TextBuilder&, std::u16string_view phrase, std::span<const StackSlot> values);
+
+}  // namespace VYRGames::Scripting::VirtualMachine

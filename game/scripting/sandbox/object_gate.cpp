@@ -1,0 +1,118 @@
+#include "game/scripting/sandbox/object_gate.h"
+
+#include <algorithm>
+#include <array>
+
+#include "game/scripting/sandbox/guard.h"
+#include "game/scripting/sandbox/policy_matcher.h"
+#include "game/scripting/vm/budget.h"
+#include "game/scripting/vm/cells.h"
+#include "game/scripting/vm/errors.h"
+
+namespace VYRGames::Scripting {
+
+using namespace VirtualMachine;
+
+namespace {
+
+using Access = ScriptObjectAccess;
+using Guard = MethodInvocationGuard;
+
+struct Answer {
+    engine::Value object;
+    int32_t version = 0;
+    const ApiPolicyMatcher* policy = nullptr;
+    Access access = Access::None;
+};
+struct State {
+    std::span<const engine::TypeRecord* const> guarded;
+    std::array<Answer, 256> answers;
+    std::vector<Answer*> given;
+};
+State& Data() {
+    static State* const state = new State;
+    return *state;
+}
+
+bool IsTrusted() { return Guard::CurrentTrustLevel() > ScriptTrustLevel::Untrusted; }
+bool IsOfTrustedType(const HostMember& member) { return Budget::Limits().TrustedHostTypes.contains(member.Owner->Record); }
+
+bool IsGuarded(const engine::TypeRecord* type) {
+    return type && std::ranges::any_of(Data().guarded, [&](const engine::TypeRecord* guarded) { return type->Is(*guarded); });
+}
+
+// Full for all that is not guarded, and for what was destroyed: that is null to everybody.
+Access AccessOf(IScriptObjectSandbox& sandbox, const StackSlot& value) {
+    const auto* const box = value.As<HostBox>();
+    if (!box || box->Type->IsValueType() || !IsGuarded(box->Value.Type()) || box->Value.IsNone()) return Access::Full;
+    const ApiPolicyMatcher* const policy = Guard::CurrentPolicy();
+    const int32_t version = sandbox.Version();
+    Answer& kept = Data().answers[box->Value.Hash() * 0x9E3779B97F4A7C15 >> 56];
+    if (kept.object == box->Value && kept.version == version && kept.policy == policy) return kept.access;
+
+    Access access = sandbox.AccessOf(box->Value);
+    if (policy && !policy->AllowsType(*box->Type)) access = Access::None;
+    if (!kept.object.Type()) Data().given.push_back(&kept);
+    kept = {box->Value, version, policy, access};
+    return access;
+}
+
+std::string DescribeMember(const HostMember& member) {
+    if (member.Kind == MemberKind::Constructor) return fmt::format("'new {}'", member.Owner->ShortName);
+    return fmt::format("'{}.{}'", member.Owner->ShortName, member.Name);
+}
+std::string TextOfObject(const StackSlot& value) { return value.As<HostBox>()->Value.Text(); }
+
+// An array is handed over item by item, so each item counts as an argument.
+void CheckArgument(IScriptObjectSandbox& sandbox, const HostMember& member, const StackSlot& value, bool mayLook) {
+    if (const auto* list = value.As<ListCell>(); list && list->Type->Kind == TypeKind::Array) {
+        const Budget::Nested nested;
+        Budget::Work(list->Items.size() * 4);
+        for (const StackSlot& item : list->Items) CheckArgument(sandbox, member, item, mayLook);
+    }
+    const Access access = AccessOf(sandbox, value);
+    if (access == Access::Full || mayLook) return;
+    Fail("Blocked: {} cannot take {}: {}", DescribeMember(member), TextOfObject(value),
+         access == Access::Read ? "the script may look at that object but not hand it on"
+                                : "that object is not part of the script's sandbox");
+}
+
+}  // namespace
+
+void ObjectSandboxGate::Configure(const ScriptExecutionLimits* limits) {
+    for (Answer* answer : Data().given) *answer = {};
+    Data().given.clear();
+    sandbox_ = limits ? limits->ObjectSandbox : nullptr;
+    if (sandbox_) Data().guarded = sandbox_->GuardedTypes();
+    if (Data().guarded.empty()) sandbox_ = nullptr;
+}
+
+void ObjectSandboxGate::CheckUse(const HostMember& member, const StackSlot& receiver, std::span<const StackSlot> arguments,
+                                 bool write) {
+    const auto isPure = [&] { return !write && Guard::CurrentPolicy() && Guard::CurrentPolicy()->IsPure(member); };
+    if (const Access access = AccessOf(*sandbox_, receiver); access != Access::Full && !IsTrusted() && !isPure())
+        Fail("Blocked: {} on {}: {}", DescribeMember(member), TextOfObject(receiver),
+             access == Access::Read ? "the script may look at this object but not change it"
+                                    : "this object is not part of the script's sandbox");
+
+    if (member.Owner->Library && member.Owner->Module == "System") return;  // it only keeps what it is given
+    for (const StackSlot& argument : arguments)
+        if (argument.IsObject() && !argument.Obj->Type->IsValueType())
+            CheckArgument(*sandbox_, member, argument, IsTrusted() || IsOfTrustedType(member) || isPure());
+}
+
+StackSlot ObjectSandboxGate::Filter(const StackSlot& value, const HostMember* from) {
+    if (value.Obj->Type->IsValueType() || IsTrusted() || (from && IsOfTrustedType(*from))) return value;
+    const auto isHidden = [](const StackSlot& each) { return AccessOf(*sandbox_, each) == Access::None; };
+    const auto* const array = value.As<ListCell>();
+    if (!array) return isHidden(value) ? StackSlot() : value;
+    if (array->Type->Kind != TypeKind::Array || !IsGuarded(array->Element().Record)) return value;
+
+    Budget::Work(array->Items.size() * 16);
+    if (std::ranges::none_of(array->Items, isHidden)) return value;
+    const auto shorter = Make<ListCell>(*array->Type);
+    std::ranges::remove_copy_if(array->Items, std::back_inserter(shorter->Items), isHidden);
+    return shorter;
+}
+
+}  // namespace VYRGames::Scripting

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/types/member.h"
+
+namespace VYRGames::Scripting {
+
+class ApiPolicyMatcher;
+using NameList = std::vector<std::string>;
+
+// A name covers all its overloads; constructors are ".ctor". Rules for one type add up. A rule without Allow and ReadOnly
+// is open: it allows all that it does not deny.
+struct ScriptMemberRule {
+    std::string Type;
+    NameList Allow{};     // to read, call and write
+    NameList ReadOnly{};  // to read and call
+    NameList Deny{};      // wins over all others
+    NameList Pure{};      // without side effects: also for objects that a script may only look at
+};
+
+// Members of Type are served by the public static ones of Target, which get the receiver first.
+struct ScriptRedirect {
+    std::string Type, Target;
+    NameList Members{};      // empty: all
+    bool Inherited = false;  // scripts may also call them bare, as if their class derived from Type
+};
+
+// Which host types and members scripts may reach, by full name: "Engine.Curve+Key", "System.Collections.Generic.List`1".
+// A namespace covers those below it; "Engine.*" only those. An assembly is a module of the engine's registry.
+// The first check, or compilation, freezes a policy: later edits count only in a Clone.
+struct ScriptApiPolicy {
+    NameList AllowedNamespaces, AllowedTypes, AllowedAssemblies, DeniedNamespaces, DeniedTypes;
+    std::vector<ScriptMemberRule> Members;
+    std::vector<ScriptRedirect> Redirects;
+    std::map<std::string, std::string> Notes;  // for errors about a namespace, a type or "Type.member"
+
+    static ScriptApiPolicy SafeBase();  // the library, the engine's maths, and a look at where objects are
+    ScriptApiPolicy Clone() const;
+    std::string ToJson() const;                              // equal policies give equal texts
+    static ScriptApiPolicy FromJson(std::string_view json);  // throws engine::FormatError
+
+    bool IsFrozen() const { return matcher_; }
+    bool IsTypeAllowed(const engine::TypeRecord&) const;
+    bool IsMemberAllowed(const engine::Member&, bool write) const;
+    bool IsMemberPure(const engine::Member&) const;
+    bool IsMemberRedirected(const engine::Member& member) const { return !RedirectTargetsOf(member).empty(); }
+    std::vector<const engine::Member*> RedirectTargetsOf(const engine::Member&) const;
+
+private:
+    friend class ApiPolicyMatcher;
+
+    mutable const ApiPolicyMatcher* matcher_ = nullptr;
+};
+
+struct ScriptNamespaceDenylist {
+    static NameList DefaultPrefixes() { return {"VYRGames.SnagwireSdk"}; }
+    static bool IsDenied(std::string_view ns, std::span<const std::string> prefixes);  // it is one, or lies below one
+};
+
+}  // namespace VYRGames::Scripting

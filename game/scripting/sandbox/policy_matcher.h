@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <set>
+
+#include "game/scripting/binding/member_cache.h"
+#include "game/scripting/sandbox/policy.h"
+#include "game/scripting/vm/host_type.h"
+
+namespace VYRGames::Scripting {
+
+// A frozen policy, ready to answer. Equal policies share one, which lasts for the whole run. Hold the ScriptLock to ask.
+class ApiPolicyMatcher {
+    using HostType = VirtualMachine::HostType;
+    using HostMember = VirtualMachine::HostMember;
+
+public:
+    static const ApiPolicyMatcher* For(const ScriptApiPolicy*);  // null for null
+    static void ResetAll();                                      // forgets the answers so far
+    static bool IsRuntimeType(const HostType&);                  // generated code needs these under any policy
+
+    bool AllowsType(const HostType&) const;
+    bool AllowsMember(const HostMember&, bool write) const;
+    bool IsPure(const HostMember&) const;
+
+    // Empty: not redirected. Null: to a type that does not exist.
+    std::optional<const HostType*> FindRedirect(const HostType&, std::string_view name, bool includeBaseTypes) const;
+    const HostType* InheritedRedirectTarget(std::string_view name) const;
+
+    bool HasNotes() const { return !policy_.Notes.empty(); }
+    const std::string* NoteFor(std::string_view name) const;  // or for what stands before one of its dots
+
+    const std::string PolicyHash;  // SHA-256 of the JSON text
+    const uint32_t Id;             // counts from 1
+
+private:
+    using NameSet = std::set<std::string, std::less<>>;
+    struct CompiledMemberRule {
+        NameSet allowed, readOnly, denied, pure;
+        bool IsOpen() const { return allowed.empty() && readOnly.empty(); }
+    };
+
+    ApiPolicyMatcher(const ScriptApiPolicy&, std::string hash, uint32_t id);
+    bool JudgeType(const HostType&) const;
+    bool JudgeMember(const HostMember&, bool write) const;
+    const CompiledMemberRule* RuleFor(const HostType&) const;
+
+    const ScriptApiPolicy policy_;
+    NameSet allowedTypes_, deniedTypes_, redirectTargets_;
+    std::map<std::string, CompiledMemberRule, std::less<>> rules_;
+    mutable Binding::MemberCache<bool> types_, reads_, writes_;
+};
+
+}  // namespace VYRGames::Scripting

@@ -1,0 +1,109 @@
+#include "game/scripting/vm/budget.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "game/scripting/vm/errors.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+const ScriptExecutionLimits& Defaults() {
+    static const ScriptExecutionLimits* const defaults = new ScriptExecutionLimits;
+    return *defaults;
+}
+
+struct Run {
+    const ScriptExecutionLimits* limits = nullptr;  // null between runs
+    int64_t instructionLimit = 0, checkInterval = 0;
+    int64_t nextCheckAt = 0;  // the count at which the fuel is 0
+    int64_t allocated = 0;
+    std::optional<Clock::time_point> deadline{};
+    bool overdue = false;
+    std::optional<Clock::time_point> trustedSince{};  // empty also while it is paused
+    bool inTrustedCall = false;
+} run;
+
+thread_local Clock::duration trustedTotal{};
+
+void GiveTrustedTimeBack() {
+    const Clock::duration spent = Clock::now() - *std::exchange(run.trustedSince, std::nullopt);
+    trustedTotal += spent;
+    if (run.deadline) *run.deadline += spent;
+}
+
+}  // namespace
+
+void Budget::ApplyLimits(const ScriptExecutionLimits* given) {
+    const ScriptExecutionLimits& limits = given ? *given : Defaults();
+    run = {.limits = &limits,
+           .instructionLimit = limits.MaxInstructions > 0 ? limits.MaxInstructions : Defaults().MaxInstructions,
+           .checkInterval =
+               limits.WallClockCheckInterval > 0 ? limits.WallClockCheckInterval : Defaults().WallClockCheckInterval};
+    if (limits.WallClockBudgetMs > 0)
+        run.deadline = Clock::now() + std::chrono::duration_cast<Clock::duration>(
+                                          std::chrono::duration<double, std::milli>(limits.WallClockBudgetMs));
+    Fuel = run.nextCheckAt = std::min(run.checkInterval, run.instructionLimit);
+}
+
+void Budget::Lift() {
+    run = {};
+    Fuel = INT64_MAX / 2;
+}
+
+const ScriptExecutionLimits& Budget::Limits() { return run.limits ? *run.limits : Defaults(); }
+
+void Budget::CheckLimits() {
+    const int64_t count = run.nextCheckAt - Fuel;
+    if (count > run.instructionLimit) FailLimit("script instruction budget exceeded ({} ops)", run.instructionLimit);
+    run.overdue = run.overdue || (run.deadline && Clock::now() > *run.deadline);
+    if (run.overdue) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->WallClockBudgetMs);
+    run.nextCheckAt = std::min(count + run.checkInterval, run.instructionLimit);
+    Fuel = run.nextCheckAt - count;
+}
+
+void Budget::CheckBudget() {
+    CheckLimits();
+    Heap::CollectIfGrown();
+}
+
+void Budget::CountGrowth(int64_t newSize, int64_t added, std::string_view what) {
+    if (!run.limits || added <= 0) return;
+    const int64_t most = run.limits->MaxAllocationElements, total = run.limits->MaxTotalAllocationElements;
+    if (most > 0 && newSize > most)
+        FailLimit("script allocation too large: {} of {} elements exceeds the per-allocation limit of {}", what, newSize,
+                  most);
+    if (__builtin_add_overflow(run.allocated, added, &run.allocated)) run.allocated = INT64_MAX;
+    if (total > 0 && run.allocated > total)
+        FailLimit("script allocation budget exceeded: {} elements allocated this callback (limit {})", run.allocated, total);
+    Fuel -= std::min<int64_t>(added, INT32_MAX) / 16;
+}
+
+void Budget::FailTooDeep() { FailLimit("script call depth limit exceeded ({})", MaxDepth); }
+
+Budget::TrustedCall::TrustedCall(const engine::TypeRecord* owner)
+    : started_(!run.inTrustedCall && Limits().TrustedHostTypes.contains(owner)) {
+    if (!started_) return;
+    run.inTrustedCall = true;
+    run.trustedSince = Clock::now();
+}
+
+Budget::TrustedCall::~TrustedCall() {
+    if (!started_) return;
+    if (run.trustedSince) GiveTrustedTimeBack();
+    run.inTrustedCall = false;
+}
+
+Budget::TrustedPause::TrustedPause() : paused_(run.trustedSince) {
+    if (paused_) GiveTrustedTimeBack();
+}
+
+Budget::TrustedPause::~TrustedPause() {
+    if (paused_) run.trustedSince = Clock::now();
+}
+
+std::chrono::steady_clock::duration Budget::TrustedTimeTotal() { return trustedTotal; }
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <string_view>
+
+#include "game/scripting/embedding/limits.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+
+// What the outermost run may still use up. Outside a run nothing is counted. All failures here are limits.
+class Budget {
+public:
+    static constexpr int MaxDepth = 100;
+
+    static void ApplyLimits(const ScriptExecutionLimits*);  // when an outermost run begins; null: the defaults
+    static void Lift();                                     // when it ends
+    static const ScriptExecutionLimits& Limits();
+
+    // Instructions until the next look at the limit and the clock. Once either is passed it stays below 0, so that no
+    // handler of the script gets to run.
+    static inline int64_t Fuel = INT64_MAX / 2;
+    static void CheckBudget();
+
+    // For the library, before it walks over so many elements: a single call must not outlast the budgets.
+    static void Work(std::size_t elements) {
+        if ((Fuel -= int64_t(elements / 4 + 1)) < 0) CheckLimits();
+    }
+    static void CountAllocation(int64_t count, std::string_view what) { CountGrowth(count, count, what); }
+    static void CountGrowth(int64_t newSize, int64_t added, std::string_view what);
+
+    // One level of the calls within each other. The library counts its own recursion with it too.
+    struct Nested {
+        Nested() {
+            if (Depth >= MaxDepth) FailTooDeep();
+            Depth++;
+        }
+        Nested(const Nested&) = delete;
+        ~Nested() { Depth--; }
+    };
+    static inline int Depth = 0;
+
+    // The time within a call into a trusted type is given back, but for the script code that it runs meanwhile.
+    class TrustedCall {
+    public:
+        explicit TrustedCall(const engine::TypeRecord* owner);
+        TrustedCall(const TrustedCall&) = delete;
+        ~TrustedCall();
+
+    private:
+        bool started_;
+    };
+    class TrustedPause {
+    public:
+        TrustedPause();
+        TrustedPause(const TrustedPause&) = delete;
+        ~TrustedPause();
+
+    private:
+        bool paused_;
+    };
+    static std::chrono::steady_clock::duration TrustedTimeTotal();  // of this thread, ever
+
+private:
+    static void CheckLimits();
+    [[noreturn]] static void FailTooDeep();
+};
+
+}  // namespace VYRGames::Scripting::VirtualMachine

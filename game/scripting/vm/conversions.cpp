@@ -1,0 +1,135 @@
+#include "game/scripting/vm/conversions.h"
+
+#include <cmath>
+#include <limits>
+
+#include "engine/types/convert.h"
+#include "game/scripting/vm/cells.h"
+#include "game/scripting/vm/errors.h"
+#include "game/scripting/vm/lambdas.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+namespace {
+
+struct Range {
+    int64_t least, most;
+};
+template <class T> constexpr Range kRange{std::numeric_limits<T>::min(), std::numeric_limits<T>::max()};
+
+// An unsigned 64-bit integer travels as the same bits.
+Range RangeOf(TypeKind kind) {
+    switch (kind) {
+        case TypeKind::SByte: return kRange<int8_t>;
+        case TypeKind::Int16: return kRange<int16_t>;
+        case TypeKind::Int32: return kRange<int32_t>;
+        case TypeKind::Byte: return kRange<uint8_t>;
+        case TypeKind::Char:
+        case TypeKind::UInt16: return kRange<uint16_t>;
+        case TypeKind::UInt32: return kRange<uint32_t>;
+        default: return kRange<int64_t>;
+    }
+}
+bool IsWithin(int64_t number, TypeKind kind) { return number >= RangeOf(kind).least && number <= RangeOf(kind).most; }
+
+StackSlot IntegerOf(int64_t number, TypeKind kind) {
+    const bool wide = kind == TypeKind::Int64 || kind == TypeKind::UInt32 || kind == TypeKind::UInt64;
+    return wide ? StackSlot::FromI64(number) : StackSlot::FromI32(int32_t(number));
+}
+
+// Texts, truth values and enumerations.
+void ConvertByRegistry(StackSlot& value, const HostType& type) {
+    if (value.IsObject() && !value.As<TextCell>() && value.Obj->Type->Kind != TypeKind::Enum) return;
+    const engine::TypeRecord& record = type.Record ? *type.Record : engine::RecordOf<double>();
+    if (const std::optional<engine::Value> converted = engine::Convert(ToValue(value), record))
+        value = FromValue(*converted);
+}
+
+void ConvertToPrimitive(StackSlot& value, const HostType& type) {
+    const TypeKind kind = type.Kind;
+    const bool isWhole = value.IsInt() || value.Tag == ValueTag::Char;
+    if (type.IsIntegral() && isWhole) {
+        if (IsWithin(value.I64, kind)) value = IntegerOf(value.I64, kind);
+    } else if (type.IsIntegral() && value.IsFloat()) {
+        value = IntegerOf(std::clamp(Truncate(value.F64), RangeOf(kind).least, RangeOf(kind).most), kind);
+    } else if (type.IsFloating() && value.IsNumeric()) {
+        const double number = value.AsDoubleUnchecked();
+        value = kind == TypeKind::Single ? StackSlot::FromF32(float(number)) : StackSlot::FromF64(number);
+    } else if (kind == TypeKind::Char && isWhole) {
+        if (IsWithin(value.I64, kind)) value = StackSlot::FromChar(char16_t(value.I64));
+    } else if (kind != TypeKind::Bool || value.Tag != ValueTag::Bool) {
+        ConvertByRegistry(value, type);
+    }
+}
+
+}  // namespace
+
+void ConvertArgument(StackSlot& value, const HostType& type) {
+    if (value.IsNull()) return;
+    if (type.IsPrimitive()) ConvertToPrimitive(value, type);
+    else if (type.Kind == TypeKind::Nullable) ConvertArgument(value, *type.Element());
+    else if (type.Kind == TypeKind::Delegate) CoerceLambdaToDelegate(value, type);
+}
+
+bool Fits(const StackSlot& value, const HostType& type) {
+    if (value.IsNull() || type.Kind == TypeKind::Object) return true;
+    if (type.IsIntegral()) return value.IsInt() && IsWithin(value.I64, type.Kind);
+    if (type.IsFloating()) return value.IsFloat();
+    if (type.Kind == TypeKind::Nullable) return Fits(value, *type.Element());
+    return TypeOf(value).Is(type) || (type.Kind == TypeKind::Enum && value.IsInt()) || (type.TakesNull() && IsAbsent(value));
+}
+
+StackSlot Stored(StackSlot value, const HostType& type) {
+    if (value.IsNull()) return DefaultOf(&type);
+    ConvertArgument(value, type);
+    if (!Fits(value, type))
+        Raise("ArgumentException", fmt::format("A value of type {} cannot be used as {}.", TypeNameOf(value), type.ShortName));
+    if (type.Kind == TypeKind::Enum && value.IsInt()) return FromValue(ToValue(value, *type.Record));
+    return Loaded(value, type);
+}
+
+StackSlot Loaded(const StackSlot& value, const HostType& type) {
+    if (type.Kind != TypeKind::Struct) return value;
+    if (const auto* box = value.As<HostBox>()) return Make<HostBox>(*box->Type, box->Value);
+    const auto* const tuple = value.As<TupleCell>();
+    if (!tuple) return value;
+    const auto copy = Make<TupleCell>(*tuple->Type);
+    copy->Items = tuple->Items;
+    return copy;
+}
+
+StackSlot DefaultOf(const HostType* type) {
+    if (!type || type->TakesNull()) return {};
+    if (type->Kind == TypeKind::Bool) return StackSlot::FromBool(false);
+    if (type->IsPrimitive()) {
+        StackSlot zero = StackSlot::FromI32(0);
+        ConvertToPrimitive(zero, *type);
+        return zero;
+    }
+    if (!type->Library) return type->Record ? FromValue(type->Record->Default()) : StackSlot();
+    const auto tuple = Make<TupleCell>(*type);
+    for (const HostType* element : type->Arguments) tuple->Items.push_back(DefaultOf(element));
+    return tuple;
+}
+
+bool IsScriptTypeMatch(const HostType& expected, const StackSlot& value) {
+    if (IsAbsent(value)) return expected.TakesNull();
+    if (expected.Kind == TypeKind::Nullable) return IsScriptTypeMatch(*expected.Element(), value);
+    if (expected.IsIntegral()) return value.IsInt() || value.Tag == ValueTag::Char;
+    return expected.IsFloating() ? value.IsFloat() : TypeOf(value).Is(expected);
+}
+
+int64_t Truncate(double number) {
+    if (std::isnan(number)) return 0;
+    return number >= 0x1p63 ? INT64_MAX : number <= -0x1p63 ? INT64_MIN : int64_t(number);
+}
+
+int64_t ToIndex(const StackSlot& value) {
+    if (value.IsNull()) return 0;
+    StackSlot whole = value.IsFloat() ? StackSlot::FromF64(std::nearbyint(value.F64)) : value;
+    ConvertArgument(whole, *Builtin().Int64);
+    if (!whole.IsInt()) Raise("InvalidCastException", fmt::format("A value of type {} is no index.", TypeNameOf(value)));
+    if (!IsWithin(whole.I64, TypeKind::Int32)) RaiseOverflow();
+    return whole.I64;
+}
+
+}  // namespace VYRGames::Scripting::VirtualMachine

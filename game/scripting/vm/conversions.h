@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include "game/scripting/vm/host_type.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+
+// ---- Between types
+
+// For a parameter, a field or a cast. Floats are cut toward zero; what does not convert stays as it is.
+void ConvertArgument(StackSlot&, const HostType&);
+bool Fits(const StackSlot&, const HostType&);  // as it is. Null fits all: for a value type it means the default
+// Converted, or an ArgumentException; null becomes the default and a structure is copied. For what is stored as that type.
+StackSlot Stored(StackSlot, const HostType&);
+StackSlot Loaded(const StackSlot&, const HostType&);  // read from there: a structure is copied again
+StackSlot DefaultOf(const HostType*);                 // null for null
+bool IsScriptTypeMatch(const HostType& expected, const StackSlot&);
+int64_t Truncate(double);                // saturates; NaN is 0
+int64_t ToIndex(const StackSlot&);  // of a length or an index: halves to even, null is 0
+
+// ---- What every value has
+
+StackSlot TextOf(const StackSlot&);  // "" for null
+bool IsAbsent(const StackSlot&);     // null, or an engine object that was destroyed
+bool ItemsEqual(const StackSlot&, const StackSlot&);  // without operators; NaN equals itself. For collections
+std::size_t HashOf(const StackSlot&);
+int CompareValues(const StackSlot&, const StackSlot&);  // texts by code unit; NaN is lowest
+
+// ---- Between scripts and C++
+
+// What the engine has no form for travels in a Value as one of these: objects of scripts, lambdas, collections, tasks.
+// Any thread may hold and drop it.
+class ScriptValue : public std::enable_shared_from_this<ScriptValue> {
+public:
+    explicit ScriptValue(StackSlot slot) : Slot(std::move(slot)) {}
+    ScriptValue(const ScriptValue&) = delete;
+    ~ScriptValue();
+
+    static void Describe(engine::Type<ScriptValue>&);
+
+    StackSlot Slot;
+};
+
+StackSlot FromValue(const engine::Value&);  // lists become arrays
+engine::Value ToValue(const StackSlot&);
+engine::Value ToValue(const StackSlot&, const engine::TypeRecord& wanted);  // as near to it as it goes
+
+}  // namespace VYRGames::Scripting::VirtualMachine

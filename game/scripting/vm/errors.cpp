@@ -1,0 +1,96 @@
+#include "game/scripting/vm/errors.h"
+
+#include "engine/types/codec.h"
+#include "game/scripting/embedding/exceptions.h"
+#include "game/scripting/vm/budget.h"
+#include "game/scripting/vm/cells.h"
+#include "game/scripting/vm/conversions.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+namespace {
+
+constexpr int kUnwindingCost = 1000;  // instructions that take about as long as one throw of C++
+constexpr int kMostInner = 16;        // errors that a carrier keeps inside each other
+
+StackSlot& InFlight() {
+    static StackSlot* const last = new StackSlot;
+    return *last;
+}
+
+template <class T> bool Is(const std::exception& error) { return dynamic_cast<const T*>(&error); }
+
+std::string LibraryNameOf(const std::exception& error) {
+    if (auto* library = dynamic_cast<const ScriptLibraryException*>(&error)) return library->TypeName();
+    if (Is<ScriptRuntimeException>(error)) return "ScriptRuntimeException";
+    if (Is<engine::NullArgument>(error)) return "ArgumentNullException";
+    if (Is<engine::ArgumentError>(error)) return "ArgumentException";
+    if (Is<engine::InvalidOperation>(error)) return "InvalidOperationException";
+    if (Is<engine::MissingObject>(error)) return "NullReferenceException";
+    if (Is<engine::FormatError>(error)) return "FormatException";
+    if (Is<std::out_of_range>(error)) return "IndexOutOfRangeException";
+    return "Exception";
+}
+
+std::exception_ptr NewCarrier(const ExceptionCell& exception, int depth) {
+    const auto* const inner = exception.Inner.As<ExceptionCell>();
+    std::exception_ptr inside;
+    if (inner && depth < kMostInner) inside = inner->IsForeign ? inner->Carrier : NewCarrier(*inner, depth + 1);
+    std::string message = Utf8Of(exception.Message);
+    if (exception.Type != Builtin().RuntimeException)
+        return std::make_exception_ptr(ScriptLibraryException(exception.Type->ShortName, std::move(message), inside));
+    return std::make_exception_ptr(ScriptRuntimeException(std::move(message), {}, inside));
+}
+
+}  // namespace
+
+void ThrowRuntimeFailure(fmt::string_view format, fmt::format_args arguments, bool isLimit) {
+    std::string message = fmt::vformat(format, arguments);
+    throw isLimit ? ScriptRuntimeException::Limit(std::move(message)) : ScriptRuntimeException(std::move(message));
+}
+
+void Raise(const char* type, std::string message) { throw ScriptLibraryException(type, std::move(message)); }
+void RaiseOverflow() { Raise("OverflowException", "Arithmetic operation resulted in an overflow."); }
+
+StackSlot ExceptionFrom(const std::exception_ptr& carrier) {
+    Budget::Fuel -= kUnwindingCost;
+    if (auto* last = InFlight().As<ExceptionCell>(); last && last->Carrier == carrier) return std::move(InFlight());
+
+    std::string type = "Exception", message = "Unknown error";
+    bool isLimit = false;
+    try {
+        std::rethrow_exception(carrier);
+    } catch (const std::exception& error) {
+        type = LibraryNameOf(error);
+        message = error.what();
+        isLimit = Is<ScriptRuntimeException>(error) && static_cast<const ScriptRuntimeException&>(error).IsLimit;
+    } catch (...) {
+    }
+    // There must be room to say that there is no more room.
+    const std::size_t limit = std::exchange(Heap::Limit, SIZE_MAX);
+    const HostType* const known = FindLibraryType(type);
+    const auto exception = Make<ExceptionCell>(known ? *known : *Builtin().Exception, MakeText(message));
+    Heap::Limit = limit;
+    exception->Carrier = carrier;
+    exception->IsForeign = true;
+    exception->IsLimit = isLimit;
+    return exception;
+}
+
+StackSlot ExceptionOf(const StackSlot& thrown) {
+    if (thrown.As<ExceptionCell>()) return thrown;
+    return Make<ExceptionCell>(*Builtin().RuntimeException, thrown.IsNull() ? MakeText("null thrown") : TextOf(thrown));
+}
+
+std::exception_ptr CarrierOf(const StackSlot& thrown) {
+    StackSlot held = ExceptionOf(thrown);
+    ExceptionCell& exception = *held.As<ExceptionCell>();
+    if (!exception.IsForeign) exception.Carrier = NewCarrier(exception, 0);
+    // Only the one in flight keeps a carrier of our own making: its copy of the message is not counted in the heap.
+    if (auto* last = InFlight().As<ExceptionCell>(); last && last != &exception && !last->IsForeign) last->Carrier = {};
+    InFlight() = std::move(held);
+    return exception.Carrier;
+}
+
+void Throw(const StackSlot& thrown) { std::rethrow_exception(CarrierOf(thrown)); }
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <fmt/format.h>
+
+#include <string>
+
+#include "game/scripting/vm/stack_slot.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+
+[[noreturn]] void ThrowRuntimeFailure(fmt::string_view format, fmt::format_args, bool isLimit);
+
+template <class... A> [[noreturn]] void Fail(fmt::format_string<A...> format, A&&... arguments) {
+    ThrowRuntimeFailure(format, fmt::make_format_args(arguments...), false);
+}
+template <class... A> [[noreturn]] void FailLimit(fmt::format_string<A...> format, A&&... arguments) {
+    ThrowRuntimeFailure(format, fmt::make_format_args(arguments...), true);
+}
+// An exception of the library, by its short name.
+[[noreturn]] void Raise(const char* type, std::string message);
+[[noreturn]] void RaiseOverflow();
+
+// Between the exceptions of C++ and those that scripts hold. One that goes out and comes in again is the same object.
+StackSlot ExceptionFrom(const std::exception_ptr&);
+StackSlot ExceptionOf(const StackSlot& thrown);  // what is no exception becomes one with its text
+std::exception_ptr CarrierOf(const StackSlot& thrown);
+[[noreturn]] void Throw(const StackSlot&);
+
+}  // namespace VYRGames::Scripting::VirtualMachine

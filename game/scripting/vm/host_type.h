@@ -1,0 +1,157 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/types/member.h"
+#include "game/scripting/vm/stack_slot.h"
+
+// The types that scripts can name, other than their own classes: those of the engine's registry, and those of the library.
+// The library has its own form because it works on slots as they are, and because the registry has no members for texts and
+// numbers, no arrays that two variables can share, and nothing that a ring of values could be traced through.
+// All of it lasts for the whole run, so an address is an identity. Hold the ScriptLock.
+namespace VYRGames::Scripting::VirtualMachine {
+
+struct HostMember;
+struct LibraryCall;
+struct LibraryType;
+using engine::Look;
+using engine::MemberKind;
+using TypeList = std::vector<const HostType*>;
+using MemberList = std::vector<const HostMember*>;
+using Native = StackSlot (*)(LibraryCall&);
+
+enum class TypeKind : uint8_t {
+    Void,
+    Bool,
+    Char,
+    SByte,
+    Int16,
+    Int32,
+    Int64,
+    Byte,
+    UInt16,
+    UInt32,
+    UInt64,
+    Single,
+    Double,
+    Enum,
+    Struct,
+    Nullable,
+    String,
+    Object,
+    Class,
+    Interface,
+    Delegate,
+    Array,
+    Parameter,  // of a generic type or method: still to come
+};
+
+class HostType {
+public:
+    std::string Name;       // "System.Collections.Generic.List`1"; closed: "System.Collections.Generic.List<System.Int32>"
+    std::string ShortName;  // "List`1", also when closed
+    std::string Namespace, Module;
+    TypeKind Kind = TypeKind::Class;
+    uint32_t Id = 0;  // counts from 1
+    bool IsPublic = true;
+    const HostType* Outer = nullptr;       // the type that it is nested in
+    const HostType* Definition = nullptr;  // the generic type that this one closes
+    TypeList Arguments;                    // and what it closes it over; of an array: its element
+    std::size_t Arity = 0;                 // of a definition; of a Parameter: its number
+    const engine::TypeRecord* Record = nullptr;
+    const LibraryType* Library = nullptr;
+
+    bool IsIntegral() const { return Kind >= TypeKind::SByte && Kind <= TypeKind::UInt64; }
+    bool IsFloating() const { return Kind == TypeKind::Single || Kind == TypeKind::Double; }
+    bool IsNumeric() const { return IsIntegral() || IsFloating(); }
+    bool IsPrimitive() const { return Kind >= TypeKind::Bool && Kind <= TypeKind::Double; }
+    bool IsValueType() const { return Kind >= TypeKind::Bool && Kind <= TypeKind::Nullable; }
+    bool TakesNull() const { return !IsValueType() || Kind == TypeKind::Nullable; }
+    bool IsOpen() const;  // mentions a Parameter
+    const HostType* Element() const { return Kind == TypeKind::Array || Kind == TypeKind::Nullable ? Arguments[0] : nullptr; }
+
+    bool Is(const HostType& other) const { return this == &other || IsBelow(other); }  // can be used as one
+    const HostType* Base() const { return Details().base; }
+    const TypeList& Ancestors() const { return Details().ancestors; }  // its bases, nearest first, then all interfaces
+    const std::deque<HostMember>& Members() const { return Details().members; }  // its own, as declared
+    const MemberList& Named(std::string_view name) const;  // its own, then the ancestors'; an overridden one only once
+    const MemberList& Constructors() const { return Named(".ctor"); }
+
+    std::string DisplayName() const;  // as a script writes it: "int", "List<string>"
+
+private:
+    struct Filled {
+        const HostType* base = nullptr;
+        TypeList ancestors;
+        std::deque<HostMember> members;
+        std::unordered_map<std::string_view, MemberList> byName;
+    };
+
+    bool IsBelow(const HostType&) const;
+    const Filled& Details() const;  // when first asked: members mention types that are closed over this one, without end
+
+    mutable const Filled* filled_ = nullptr;
+};
+
+struct HostParameter {
+    std::string Name;
+    const HostType* Type;
+    bool IsByRef = false, IsOut = false, IsRest = false;
+    const engine::Value* Default = nullptr;
+};
+
+// An indexer is the property "Item" with parameters; a constructor is named ".ctor".
+struct HostMember {
+    std::string Name;
+    MemberKind Kind = MemberKind::Method;
+    const HostType *Owner = nullptr, *Type = nullptr;  // Type: of the value or result
+    std::vector<HostParameter> Parameters;
+    bool IsStatic = false, IsPublic = true, CanWrite = false, IsExtension = false;
+    std::vector<std::string> GenericNames;  // of a generic method that is not closed yet
+    TypeList TypeArguments;                 // of one that is
+
+    const engine::Member* Source = nullptr;  // either this
+    Native Run = nullptr, Write = nullptr;   // or these
+
+    mutable uint64_t PassedGuard[2] = {};  // to read and to write: the guard's Stamp when it last let this pass
+
+    bool IsGenericDefinition() const { return !GenericNames.empty(); }
+    bool IsSeen(Look, const HostType& through) const;
+    bool AcceptsOmittedTail(std::size_t argumentCount) const;
+    const HostMember* Close(const TypeList&) const;  // null: it does not take these
+};
+
+const HostType& HostTypeOf(const engine::TypeRecord&);
+const HostMember* HostMemberOf(const engine::Member&);
+const HostType* FindHostType(std::string_view fullName);
+const HostType* FindLibraryType(std::string_view shortName);
+const TypeList& AllHostTypes();  // plain types and definitions, in an order that never changes
+std::size_t HostTypeCount();     // with the closed ones so far
+
+const HostType* Close(const HostType& definition, const TypeList&);  // null: refused
+const HostType& ArrayOf(const HostType& element);
+const HostType& NullableOf(const HostType&);  // a type that takes null stays itself
+const HostType* ValueTupleTypeOf(std::span<const HostType* const>);
+const HostType& TypeParameter(std::size_t number);
+const HostType* KeywordType(std::string_view keyword);  // "int"
+const HostType* ElementTypeOf(const HostType&);         // what a foreach over it gives, if it says so
+
+struct BuiltinTypes {
+    const HostType *Void, *Object, *Bool, *Char, *Int32, *Int64, *Single, *Double, *String, *Type;
+    const HostType *Exception, *RuntimeException, *ScriptObject, *Lambda;
+    const HostType* OfTag[8];
+};
+const BuiltinTypes& Builtin();
+
+inline const HostType& TypeOf(const StackSlot& value) {  // null counts as an object
+    return value.IsObject() ? *value.Obj->Type : *Builtin().OfTag[int(value.Tag)];
+}
+std::string_view TypeNameOf(const StackSlot&);  // for messages: the short name, or "null"
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,145 @@
+#include "game/scripting/vm/overloads.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "game/scripting/sandbox/guard.h"
+#include "game/scripting/sandbox/policy_matcher.h"
+#include "game/scripting/vm/host_member_cache.h"
+#include "game/scripting/vm/lambdas.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+namespace {
+
+using Cache = HostMemberCache;
+
+int Score(const StackSlot& value, const HostType& wanted) {
+    if (const auto* lambda = value.As<LambdaValue>()) return ScoreLambdaForType(*lambda, wanted);
+    const HostType& given = TypeOf(value);
+    if (&given == &wanted) return 100;
+    if (wanted.Kind == TypeKind::Object) return 45;
+    if (value.IsNull()) return wanted.TakesNull() ? 20 : 0;
+    if (given.Is(wanted)) return 60;
+    return std::max(1, Cache::NumericConversionScore(given, wanted)) + Cache::TruncationPenalty(given, wanted);
+}
+
+// Empty: the target does not take it.
+std::optional<int> RedirectScore(const StackSlot& value, const HostType& wanted) {
+    const HostType& given = TypeOf(value);
+    if (value.IsNull()) return wanted.TakesNull() ? std::optional(0) : std::nullopt;
+    if (given.Is(wanted)) return &given == &wanted ? 100 : wanted.Kind == TypeKind::Object ? 30 : 40;
+    if (const int score = Cache::NumericConversionScore(given, wanted); score >= 0)
+        return score / 2 + Cache::TruncationPenalty(given, wanted);
+    return value.As<LambdaValue>() && wanted.Kind == TypeKind::Delegate ? std::optional(20) : std::nullopt;
+}
+
+bool Takes(const HostMember& method, std::size_t count) {
+    return method.Parameters.size() == count || method.AcceptsOmittedTail(count);
+}
+
+const HostMember* WithTypeArguments(const HostMember& method, const TypeList* types) {
+    return types ? method.Close(*types) : method.IsGenericDefinition() ? nullptr : &method;
+}
+
+std::vector<std::string>& DeniedExtensionPrefixes() {
+    static auto* const prefixes = new std::vector(ScriptNamespaceDenylist::DefaultPrefixes());
+    return *prefixes;
+}
+
+const MemberList& ExtensionMethods() {
+    static const MemberList* const all = [] {
+        auto* const found = new MemberList;
+        for (const engine::TypeRecord* record : engine::Types::All())
+            for (const engine::Member& member : record->Members())
+                if (member.IsExtension() && member.IsPublic() && !member.Parameters().empty())
+                    found->push_back(HostMemberOf(member));
+        return found;
+    }();
+    return *all;
+}
+
+// From the form in which the receiver is what the first parameter asks for. What that leaves open is an object.
+TypeList InferExtensionTypeArguments(const HostMember& method, const HostType& receiver) {
+    const HostType& first = *method.Parameters[0].Type;
+    const auto above = std::ranges::find(receiver.Ancestors(), first.Definition, &HostType::Definition);
+    const HostType* const match =
+        receiver.Definition == first.Definition ? &receiver : above == receiver.Ancestors().end() ? nullptr : *above;
+    if (!first.Definition || !match) return {};
+    TypeList types(method.GenericNames.size(), Builtin().Object);
+    for (std::size_t i = 0; i < first.Arguments.size(); i++)
+        if (const HostType& open = *first.Arguments[i]; open.Kind == TypeKind::Parameter && open.Arity < types.size())
+            types[open.Arity] = match->Arguments[i];
+    return types;
+}
+
+}  // namespace
+
+const HostMember* FindHostMethod(const HostType& type, std::string_view name, Arguments arguments, Look look) {
+    const HostMember* best = nullptr;
+    int bestScore = INT_MIN;
+    for (const HostMember* method : Cache::GetMethods(type, name, look)) {
+        if (method->IsGenericDefinition() || !Takes(*method, arguments.size())) continue;
+        int score = int(arguments.size()) - int(method->Parameters.size());
+        for (std::size_t i = 0; i < arguments.size(); i++) score += Score(arguments[i], *method->Parameters[i].Type);
+        if (score > bestScore) best = method, bestScore = score;
+    }
+    return best;
+}
+
+const HostMember* FindGenericInstanceMethod(const HostType& type, std::string_view name, const TypeList& types,
+                                            Arguments arguments) {
+    const HostMember* fallback = nullptr;
+    for (const HostMember* method : Cache::GetMethods(type, name, Cache::PublicInstance)) {
+        const HostMember* const closed = Takes(*method, arguments.size()) ? method->Close(types) : nullptr;
+        if (closed && closed->Parameters.size() == arguments.size()) return closed;
+        if (!fallback) fallback = closed;
+    }
+    return fallback;
+}
+
+std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver, std::string_view name,
+                                                       const TypeList* types, Arguments arguments) {
+    const ApiPolicyMatcher* const policy = MethodInvocationGuard::CurrentPolicy();
+    const std::optional<const HostType*> target = policy ? policy->FindRedirect(receiver, name, true) : std::nullopt;
+    if (!target) return std::nullopt;
+    if (!*target) return nullptr;
+
+    const HostMember* best = nullptr;
+    int bestScore = INT_MIN;
+    for (const HostMember* declared : Cache::GetMethods(**target, name, Cache::DeclaredStatic)) {
+        const HostMember* const method = WithTypeArguments(*declared, types);
+        if (!method || method->Parameters.size() != arguments.size() + 1 || !receiver.Is(*method->Parameters[0].Type)) continue;
+        std::optional<int> sum = method->Parameters[0].Type == &receiver;
+        for (std::size_t i = 0; sum && i < arguments.size(); i++)
+            sum = RedirectScore(arguments[i], *method->Parameters[i + 1].Type).transform([&](int one) { return *sum + one; });
+        if (sum && *sum > bestScore) best = method, bestScore = *sum;
+    }
+    return best;
+}
+
+// One that the guard would refuse is chosen last, so that the refusal can say why.
+const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view name, std::size_t count,
+                                      const TypeList* types) {
+    const HostMember *inexact = nullptr, *blocked = nullptr;
+    for (const HostMember* method : ExtensionMethods()) {
+        if (method->Name != name || (types && !method->IsGenericDefinition()) || !Takes(*method, count + 1) ||
+            ScriptNamespaceDenylist::IsDenied(method->Owner->Namespace, DeniedExtensionPrefixes()))
+            continue;
+        if (method->IsGenericDefinition()) {
+            const bool given = types && types->size() == method->GenericNames.size();
+            method = method->Close(given ? *types : InferExtensionTypeArguments(*method, receiver));
+        }
+        if (!method || !receiver.Is(*method->Parameters[0].Type)) continue;
+        if (MethodInvocationGuard::IsBlocked(*method)) blocked = blocked ? blocked : method;
+        else if (method->Parameters.size() == count + 1) return method;
+        else if (!inexact) inexact = method;
+    }
+    return inexact ? inexact : blocked;
+}
+
+void DenyExtensionNamespacePrefix(std::string prefix) {
+    const ScriptLock lock;
+    DeniedExtensionPrefixes().push_back(std::move(prefix));
+}
+
+}  // namespace VYRGames::Scripting::VirtualMachine

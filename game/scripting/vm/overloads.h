@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/scripting/vm/host_type.h"
+
+// Which host method a call means, by the values that it passes. Null: none.
+namespace VYRGames::Scripting::VirtualMachine {
+
+// No candidate is refused for an unfit argument: it fails when it is called, with a better message.
+const HostMember* FindHostMethod(const HostType&, std::string_view name, Arguments, Look);
+const HostMember* FindGenericInstanceMethod(const HostType&, std::string_view name, const TypeList&, Arguments);
+
+// Both give a static method that takes the receiver first. Empty: the policy in force does not redirect that name.
+std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver, std::string_view name, const TypeList*,
+                                                       Arguments);
+const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view name, std::size_t argumentCount,
+                                      const TypeList*);
+
+void DenyExtensionNamespacePrefix(std::string prefix);  // hides the extension methods there and below it, for good
+
+}  // namespace VYRGames::Scripting::VirtualMachine

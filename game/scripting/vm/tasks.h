@@ -1,0 +1,60 @@
+#pragma once
+
+#include "game/scripting/vm/program.h"
+
+// What the state machines need that the lowering passes make of async methods and iterators. Scripts can call the same by
+// name, with anything: so nothing here trusts a class to have the members that a generated one has.
+namespace VYRGames::Scripting::VirtualMachine {
+
+// A task is also its own builder and its own awaiter.
+struct TaskCell final : CellOf<CellKind::Task> {
+    enum class Status { Running, Done, Faulted };
+
+    TaskCell();
+    void Trace(Tracer& visit) override {
+        visit(Outcome);
+        for (StackSlot& machine : Waiting) visit(machine);
+    }
+
+    bool IsCompleted() const { return State != Status::Running; }
+    StackSlot Result() const;  // throws what it failed with. Never waits: that would stop the game
+    // Lets those go on who wait for it, under one budget. False: it was completed before.
+    bool TryComplete(Status, StackSlot outcome);
+
+    Status State = Status::Running;
+    StackSlot Outcome;  // the result, or the exception
+    HeapVector<StackSlot> Waiting;
+    bool IsOfHost = false;  // no script may complete it
+};
+
+struct AsyncRuntime {
+    static StackSlot Start(const StackSlot& machine);
+    static StackSlot GetAwaiter(const StackSlot& awaitable);
+    static bool IsCompleted(const StackSlot& awaiter);
+    static StackSlot GetResult(const StackSlot& awaiter);
+    static void AwaitOnCompleted(const StackSlot& awaiter, const StackSlot& machine);
+
+    struct HandlerRecord {
+        int HandlerPc;
+        StackSlot ExceptionTypeName{}, ExceptionVarName{};  // texts; empty or null: any, none
+        bool IsFinally = false;
+    };
+    static HeapVector<HandlerRecord>& HandlersOf(const StackSlot& machine);  // of the open tries, innermost last
+    static bool TryDispatchException(const StackSlot& machine, const StackSlot& exception);
+};
+
+struct ScriptIterator final : CellOf<CellKind::Iterator> {
+    explicit ScriptIterator(StackSlot machine);
+    void Trace(Tracer& visit) override { visit(Machine); }
+
+    StackSlot GetEnumerator();  // itself the first time, then a copy that starts anew
+    bool MoveNext();
+    StackSlot Current() const;
+
+    StackSlot Machine;
+
+private:
+    bool enumerated_ = false, finished_ = false;
+};
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "game/scripting/vm/budget.h"
+#include "game/scripting/vm/cells.h"
+#include "game/scripting/vm/conversions.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+
+// Makes a text of a script, and charges each piece before it is added.
+struct TextBuilder {
+    void Append(std::u16string_view piece) {
+        Charge(int64_t(piece.size()));
+        Text += piece;
+    }
+    void Append(const StackSlot& value) { Append(TextOf(value).As<TextCell>()->Text); }
+    void Repeat(char16_t letter, int64_t count) {
+        Charge(count);
+        if (count > 0) Text.append(std::size_t(count), letter);
+    }
+    void Charge(int64_t added) {
+        Budget::Work(0);
+        Budget::CountGrowth(int64_t(Text.size()) + added, added, "string");
+    }
+
+    StackSlot Finish() { return Make<TextCell>(std::move(Text)); }
+    StackSlot Copy() const {
+        Budget::CountAllocation(int64_t(Text.size()), "string");
+        return Make<TextCell>(Text);
+    }
+
+    HeapText Text;
+};
+
+struct BuilderCell final : CellOf<CellKind::Builder> {
+    using CellOf::CellOf;
+
+    TextBuilder Builder;
+};
+
+// The text forms of both, joined.
+inline StackSlot ConcatStrings(const StackSlot& a, const StackSlot& b) {
+    const StackSlot first = TextOf(a), second = TextOf(b);
+    const HeapText &left = first.As<TextCell>()->Text, &right = second.As<TextCell>()->Text;
+    Budget::CountAllocation(int64_t(left.size() + right.size()), "string");
+    HeapText both;
+    both.reserve(left.size() + right.size());
+    both.append(left).append(right);
+    return Make<TextCell>(std::move(both));
+}
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,187 @@
+#include "game/scripting/vm/vm.h"
+
+#include <cstdlib>
+
+#include "game/scripting/sandbox/guard.h"
+#include "game/scripting/sandbox/object_gate.h"
+#include "game/scripting/vm/budget.h"
+#include "game/scripting/vm/conversions.h"
+#include "game/scripting/vm/errors.h"
+#include "game/scripting/vm/lambdas.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+namespace {
+
+struct State {
+    // Zero bytes are null slots, so pages that no script reaches are never touched.
+    StackSlot* const bottom = static_cast<StackSlot*>(std::calloc(VM::MaxStackSlots, sizeof(StackSlot)));
+    StackSlot* top = bottom;  // all from here on are null
+    std::vector<TryHandler> handlers;
+    const ScriptHost* host = nullptr;  // null between runs
+};
+State& Data() {
+    static State* const state = new State;
+    return *state;
+}
+
+// The locals and the stack of one run.
+class Frame {
+public:
+    explicit Frame(const Chunk& chunk) : size_(std::size_t(chunk.LocalCount + chunk.MaxStack)), slots_(Data().top) {
+        if (size_ > VM::MaxStackSlots - std::size_t(slots_ - Data().bottom))
+            FailLimit("script evaluation stack overflow (limit {} slots)", VM::MaxStackSlots);
+        Data().top += size_;
+        Budget::Fuel -= int64_t(size_ / 32);
+    }
+    Frame(const Frame&) = delete;
+    ~Frame() {
+        for (StackSlot& slot : std::span(slots_, size_)) slot = {};
+        Data().top = slots_;
+    }
+    StackSlot* Slots() const { return slots_; }
+
+private:
+    std::size_t size_;
+    StackSlot* slots_;
+};
+
+StackSlot InterpretAndCatch(const Chunk& chunk, StackSlot* locals) {
+    Activation run{chunk, locals, Data().handlers, Data().handlers.size()};
+    struct Handlers {
+        Activation& run;
+        ~Handlers() { run.Handlers.resize(run.FirstHandler); }
+    } const open{run};
+
+    for (int32_t position = 0, depth = 0;; depth = 1) {
+        std::exception_ptr failure;
+        try {
+            return Interpret(run, position, depth);
+        } catch (...) {
+            if (run.Handlers.size() == run.FirstHandler) throw;
+            failure = std::current_exception();
+        }
+        const StackSlot exception = ExceptionFrom(failure);
+        if ((position = run.FindHandler(exception)) < 0) Throw(exception);
+    }
+}
+
+// A whole number where a float is declared must not go on to divide like a whole number.
+void WidenToDeclared(StackSlot& value, const HostType* declared) {
+    if (declared && declared->IsFloating() && value.IsInt()) ConvertArgument(value, *declared);
+}
+
+void InitFieldDefaults(ScriptObject& object) {
+    for (const ScriptType* type = object.Class; type; type = type->BaseType)
+        for (const auto& [name, field] : type->Fields)
+            if (!field.IsStatic) object.ValueOf(field) = field.InitialValue ? *field.InitialValue : DefaultOf(field.DeclaredType);
+}
+
+void RunFieldInitializers(const StackSlot& object, const ScriptType& type) {
+    if (type.BaseType) RunFieldInitializers(object, *type.BaseType);
+    if (type.FieldInitializer) VM::RunScriptMethod(*type.FieldInitializer, object);
+}
+
+[[noreturn]] void FailNoConstructor(const ScriptType& type, std::size_t count) {
+    Fail("No constructor on {} taking {} argument(s)", type.Name, count);
+}
+
+}  // namespace
+
+int32_t Activation::FindHandler(const StackSlot& exception) {
+    while (Handlers.size() > FirstHandler) {
+        const TryHandler handler = Handlers.back();
+        Handlers.pop_back();
+        if (handler.ExceptionType && !TypeOf(exception).Is(*handler.ExceptionType)) continue;
+        StackSlot* const stack = Locals + Code.LocalCount;
+        for (StackSlot& slot : std::span(stack, std::size_t(Code.MaxStack))) slot = {};
+        *stack = exception;
+        return handler.HandlerPosition;
+    }
+    return -1;
+}
+
+VM::Entry::Entry(Program& program, const ScriptHost* host) {
+    if (IsRunning()) return;
+    outermost_ = StackSlot(&program);
+    Heap::CollectIfGrown();
+    Data().host = host ? host : &ScriptHost::Default();
+    Budget::ApplyLimits(program.RunSettings.Limits ? &*program.RunSettings.Limits : nullptr);
+    ObjectSandboxGate::Configure(&Budget::Limits());
+}
+
+VM::Entry::~Entry() {
+    if (outermost_.IsNull()) return;
+    ObjectSandboxGate::Configure(nullptr);
+    Budget::Lift();
+    Data().host = nullptr;
+}
+
+StackSlot VM::Run(const Chunk& chunk, StackSlot* locals, const ScriptHost* host) {
+    const ChunkRunSettings& settings = chunk.Owner->RunSettings;
+    const Entry entry(*chunk.Owner, host);
+    const Budget::Nested nested;
+    std::optional<MethodInvocationGuard::PolicyScope> policy;
+    if (settings.Matcher && !MethodInvocationGuard::CurrentPolicy()) policy.emplace(settings.Matcher);
+    const Budget::TrustedPause pause;
+    return InterpretAndCatch(chunk, locals);
+}
+
+StackSlot VM::Execute(const Chunk& chunk, const ScriptHost& host) { return Run(chunk, Frame(chunk).Slots(), &host); }
+
+StackSlot VM::ExecuteLambda(const StackSlot& value, std::span<const StackSlot> arguments) {
+    const LambdaValue& lambda = *value.As<LambdaValue>();
+    const Chunk& body = lambda.Body;
+    const Frame frame(body);
+    std::copy_n(arguments.begin(), std::min(arguments.size(), lambda.ArityCount), frame.Slots());
+    for (std::size_t i = 0; i < lambda.Captures.size(); i++) frame.Slots()[body.CaptureSlots[i]] = lambda.Captures[i];
+    if (body.OwnSlot >= 0) frame.Slots()[body.OwnSlot] = value;
+    return Run(body, frame.Slots());
+}
+
+StackSlot VM::RunScriptMethod(const ScriptMethod& method, const StackSlot& self, Arguments arguments) {
+    if (!method.Body) Fail("Cannot call the abstract method '{}'", method.Name);
+    const Frame frame(*method.Body);
+    StackSlot* const parameters = frame.Slots() + !method.IsStatic;
+    if (!method.IsStatic) *frame.Slots() = self;
+    bool givesBack = false;
+    for (std::size_t i = 0; const Binding::ScriptMethodParameter& declared : method.Parameters) {
+        parameters[i] = i < arguments.size() ? arguments[i] : declared.DefaultValue.value_or(StackSlot());
+        WidenToDeclared(parameters[i++], declared.DeclaredType);
+        givesBack |= declared.IsByRef();
+    }
+
+    StackSlot result = Run(*method.Body, frame.Slots());
+    WidenToDeclared(result, method.ReturnType);
+    if (givesBack)
+        for (std::size_t i = 0; i < std::min(arguments.size(), method.Parameters.size()); i++)
+            if (method.Parameters[i].IsByRef()) arguments[i] = parameters[i];
+    return result;
+}
+
+StackSlot VM::Instantiate(const ScriptType& type, Arguments arguments) {
+    if (type.IsAbstract) Fail("Cannot instantiate abstract class {}", type.Name);
+    if (arguments.empty() && !type.Constructors.empty() && !type.FindConstructor(0)) FailNoConstructor(type, 0);
+    Budget::Work(std::size_t(type.InstanceFieldCount) * 4);
+    const auto object = Make<ScriptObject>(type);
+    InitFieldDefaults(*object);
+    RunFieldInitializers(object, type);
+    RunConstructor(type, object, arguments);
+    return object;
+}
+
+void VM::RunConstructor(const ScriptType& type, const StackSlot& self, Arguments arguments) {
+    if (const ScriptMethod* chosen = type.FindConstructorOverload(arguments)) RunScriptMethod(*chosen, self, arguments);
+    else if (!arguments.empty()) FailNoConstructor(type, arguments.size());
+    else if (type.BaseType) RunConstructor(*type.BaseType, self, {});
+}
+
+StackSlot VM::InvokeStatic(const ScriptType& container, std::string_view name, Arguments arguments) {
+    const ScriptMethod* const method = container.FindMethodRecursiveOverload(name, arguments, ScriptType::Among::Static);
+    if (!method) Fail("No top-level function named '{}' takes {} argument(s)", name, arguments.size());
+    return RunScriptMethod(*method, {}, arguments);
+}
+
+bool VM::IsRunning() { return Data().host; }
+const ScriptHost& VM::CurrentHost() { return IsRunning() ? *Data().host : ScriptHost::Default(); }
+
+}  // namespace VYRGames::Scripting::VirtualMachine
