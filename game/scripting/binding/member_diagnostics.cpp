@@ -35,7 +35,7 @@ Lines Signatures(const HostType& type, const std::string& name, bool isStatic) {
         if (method->IsGenericDefinition()) text += fmt::format("<{}>", fmt::join(method->GenericNames, ","));
         text += ParametersOf(*method);
         if (method->Type->Kind != TypeKind::Void) text += " : " + method->Type->DisplayName();
-        if (!std::ranges::contains(signatures, text)) signatures.push_back(std::move(text));
+        if (!std::ranges::count(signatures, text)) signatures.push_back(std::move(text));
     }
     return signatures;
 }

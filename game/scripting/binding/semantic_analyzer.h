@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/scripting/binding/type_resolver.h"
+#include "game/scripting/syntax/expressions.h"
 
 namespace VYRGames::Scripting::Binding {
 

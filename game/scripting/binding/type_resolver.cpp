@@ -44,7 +44,7 @@ void TypeResolver::AddUnit(const Syntax::CompilationUnit& unit) {
 // Only what can lead somewhere, so that thousands of usings do not slow every name down.
 void TypeResolver::AddImport(const std::string& name) {
     const auto isInside = [&](const HostType* type) { return ScriptNamespaceDenylist::IsDenied(type->Namespace, {&name, 1}); };
-    if (!std::ranges::contains(imports_, name) && std::ranges::any_of(AllHostTypes(), isInside)) imports_.push_back(name);
+    if (!std::ranges::count(imports_, name) && std::ranges::any_of(AllHostTypes(), isInside)) imports_.push_back(name);
 }
 
 const HostType* TypeResolver::ResolveType(Parts parts) {
@@ -71,7 +71,7 @@ const HostType* TypeResolver::Find(std::string_view name) const {
 bool TypeResolver::IsTypeDenied(const HostType& type) const {
     if (ApiPolicyMatcher::IsRuntimeType(type)) return false;
     if (!type.IsPublic && type.Module == "VYRGames.Scripting") return true;
-    if (assemblies_ && !std::ranges::contains(*assemblies_, type.Module)) return true;
+    if (assemblies_ && !std::ranges::count(*assemblies_, type.Module)) return true;
     return (Policy && !Policy->AllowsType(type)) || ScriptNamespaceDenylist::IsDenied(type.Namespace, deniedPrefixes_);
 }
 

@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "game/scripting/debugger/debugger.h"
+#include "game/scripting/syntax/expressions.h"
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/tasks.h"

@@ -118,7 +118,7 @@ CompiledScript CompileAnew(std::string_view source, const ScriptCompileOptions& 
     const auto program = Make<Program>();
     program->RunSettings = {resolver.Policy, options.Limits};
     Emit::Emitter::Emit(*unit, resolver, options.GlobalNames, *program, diagnostics);
-    const bool failed = std::ranges::contains(diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
+    const bool failed = std::ranges::count(diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
     return {failed ? nullptr : std::make_shared<ScriptValue>(program), std::move(diagnostics)};
 }
 

@@ -33,7 +33,7 @@ struct ScriptExecutionLimits {
     double FrameBudgetMs = 8;  // for the host to enforce: all calls of one frame
 
     // Their time is not charged, they may be handed any object, and what they give is not filtered.
-    std::set<const engine::TypeRecord*> TrustedHostTypes;
+    std::set<const engine::TypeRecord*> TrustedHostTypes{};
     // Both must outlive every script that was compiled with them, also those in the compile cache.
     IScriptObjectSandbox* ObjectSandbox = nullptr;
     IScriptCallbackHost* Callbacks = nullptr;

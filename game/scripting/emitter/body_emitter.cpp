@@ -89,7 +89,7 @@ Chunk& BodyEmitter::Finish() {
     chunk.Owner = &unit_.Output;
     chunk.CaptureSlots = captureSlots_;
     chunk.OwnSlot = ownSlot_;
-    const bool hasErrors = std::ranges::contains(unit_.Diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
+    const bool hasErrors = std::ranges::count(unit_.Diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
     if (!hasErrors && !Verify(chunk)) ReportError(unit_.Place, "The compiler made unsound code of this body");
     return chunk;
 }
@@ -166,7 +166,7 @@ bool BodyEmitter::IsLocal(const std::string& name) const {
 }
 
 void BodyEmitter::CheckCapturedWrite(const IdentifierExpression& local, uint16_t slot) {
-    if (slot != ownSlot_ && !std::ranges::contains(captureSlots_, slot)) return;
+    if (slot != ownSlot_ && !std::ranges::count(captureSlots_, slot)) return;
     unit_.Report("VYR0210", local.Location,
                  fmt::format("A lambda cannot change '{0}', a local variable from outside it (the change would be lost). "
                              "Make '{0}' a field, or return the new value from the lambda.",

@@ -114,7 +114,7 @@ void ClassEmitter::DeclareProperty(const PropertyDeclaration& property) {
 // Only `static` decides where it lies: a const without it is a field of each object.
 void ClassEmitter::DeclareField(const std::string& name, const TypeRef& declared, const Expression* initializer,
                                 const MemberDeclaration& member, const VariableDeclarator* declarator) {
-    const bool isOpen = std::ranges::contains(Type.TypeParameters, declared.ToString());
+    const bool isOpen = std::ranges::count(Type.TypeParameters, declared.ToString());
     const HostType* const type = isOpen ? nullptr : unit_.Resolver.ResolveTypeRef(&declared);
     ScriptField field{.Name = name, .DeclaredType = type, .InitialValue = ConstantOf(initializer, type)};
     if (isOpen) field.OpenTypeParameterName = declared.ToString();

@@ -95,7 +95,7 @@ private:
     void DeclareClass(const ClassDeclaration& declaration) {
         ScriptType& type = Register(declaration.Name, declaration.IsStateMachine);
         type.IsAbstract = engine::Has(declaration.Modifiers, Modifiers::Abstract);
-        for (const TypeParameter& parameter : declaration.TypeParameters) type.TypeParameters.push_back(parameter.Name);
+        for (const Syntax::TypeParameter& parameter : declaration.TypeParameters) type.TypeParameters.push_back(parameter.Name);
         classesByName_[type.Name] = &classes_.emplace_back(unit_, declaration, type);
     }
 

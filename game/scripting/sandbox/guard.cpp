@@ -40,7 +40,7 @@ bool IsTrusted() { return Guard::CurrentTrustLevel() >= ScriptTrustLevel::Admin;
 Reason TypeDenialReason(const HostType& type) {
     const bool closed = ScriptNamespaceDenylist::IsDenied(type.Namespace, kDeniedNamespaces) &&
                         !ScriptNamespaceDenylist::IsDenied(type.Namespace, kExemptNamespaces);
-    if (!closed && !std::ranges::contains(kDeniedTypes, type.Name)) return {};
+    if (!closed && !std::ranges::count(kDeniedTypes, type.Name)) return {};
     return fmt::format("type '{}' is not accessible from scripts (sandbox)", type.Name);
 }
 

@@ -62,7 +62,7 @@ std::string ScriptApiPolicy::ToJson() const {
     for (const auto& [key, list] : kPolicyLists) root[key] = Canonical(this->*list);
 
     std::vector<ScriptMemberRule> rules = Members;
-    std::ranges::stable_sort(rules, {}, &ScriptMemberRule::Type);
+    std::ranges::sort(rules, {}, &ScriptMemberRule::Type);
     root["members"] = Json::array();
     for (const ScriptMemberRule& rule : rules) {
         if (rule.Type.empty()) continue;
@@ -74,7 +74,7 @@ std::string ScriptApiPolicy::ToJson() const {
     root["notes"].erase("");
 
     std::vector<ScriptRedirect> redirects = Redirects;
-    std::ranges::stable_sort(redirects, {}, [](const ScriptRedirect& each) { return each.Type + "|" + each.Target; });
+    std::ranges::sort(redirects, {}, [](const ScriptRedirect& each) { return each.Type + "|" + each.Target; });
     root["redirects"] = Json::array();
     for (const ScriptRedirect& each : redirects)
         if (!each.Type.empty() && !each.Target.empty())

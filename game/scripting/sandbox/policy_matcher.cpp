@@ -27,7 +27,7 @@ bool NamespaceMatches(std::string_view ns, const NameList& patterns) {
 
 bool Covers(const ScriptRedirect& redirect, std::string_view name) {
     return !redirect.Type.empty() && !redirect.Target.empty() &&
-           (std::ranges::contains(redirect.Members, name) || std::ranges::all_of(redirect.Members, &std::string::empty));
+           (std::ranges::count(redirect.Members, name) || std::ranges::all_of(redirect.Members, &std::string::empty));
 }
 
 }  // namespace
@@ -90,7 +90,7 @@ bool ApiPolicyMatcher::JudgeType(const HostType& type) const {
         if (allowedTypes_.contains(each->Name) || RuleFor(*each)) return true;
     if (NamespaceMatches(type.Namespace, policy_.DeniedNamespaces)) return false;
     if (NamespaceMatches(type.Namespace, policy_.AllowedNamespaces)) return true;
-    return !type.Namespace.empty() && type.IsPublic && std::ranges::contains(policy_.AllowedAssemblies, type.Module);
+    return !type.Namespace.empty() && type.IsPublic && std::ranges::count(policy_.AllowedAssemblies, type.Module);
 }
 
 bool ApiPolicyMatcher::AllowsMember(const HostMember& member, bool write) const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/error.h"
 #include "game/scripting/library/library.h"
 #include "game/scripting/sandbox/guard.h"
 #include "game/scripting/sandbox/object_gate.h"
@@ -45,7 +46,7 @@ void Prepare(const HostMember& member, Arguments arguments) {
 void CheckHostCallAllocation(const HostMember& method, Arguments arguments) {
     for (std::size_t i = 0; i < method.Parameters.size(); i++) {
         const std::string& name = method.Parameters[i].Name;
-        if (arguments[i].IsInt() && (std::ranges::contains(kSizeNames, name) ||
+        if (arguments[i].IsInt() && (std::ranges::count(kSizeNames, name) ||
                                      (method.Kind == MemberKind::Constructor && (name == "count" || name == "length"))))
             Budget::CountAllocation(arguments[i].I64, method.Owner->ShortName + "." + method.Name);
     }

@@ -172,14 +172,14 @@ bool HostType::IsBelow(const HostType& other) const {
 const HostType::Filled& HostType::Details() const {
     if (filled_) return *filled_;
     auto filled = std::make_unique<Filled>();
-    for (const HostType* direct : DirectAncestors(*this)) {
-        if (!filled->base && direct->Kind != TypeKind::Interface) filled->base = direct;
-        TypeList line{direct};
-        line.insert(line.end(), direct->Ancestors().begin(), direct->Ancestors().end());
-        for (const HostType* above : line)
-            if (!std::ranges::contains(filled->ancestors, above)) filled->ancestors.push_back(above);
+    const TypeList direct = DirectAncestors(*this);
+    if (!direct.empty() && direct[0]->Kind != TypeKind::Interface) filled->base = direct[0];
+    for (const HostType* base = filled->base; base; base = base->Base()) filled->ancestors.push_back(base);
+    for (const HostType* each : direct) {
+        if (!std::ranges::count(filled->ancestors, each)) filled->ancestors.push_back(each);
+        for (const HostType* above : each->Ancestors())
+            if (!std::ranges::count(filled->ancestors, above)) filled->ancestors.push_back(above);
     }
-    std::ranges::stable_partition(filled->ancestors, [](const HostType* each) { return each->Kind != TypeKind::Interface; });
 
     if (Library) Library->Fill(*this, filled->members);
     else if (Record)

@@ -152,8 +152,10 @@ void HostEventRef::Apply(StackSlot handler, bool subscribe) const {
 
 void HostEventRef::EndSubscriptions(const void* context) {
     const ScriptLock lock;
-    std::erase_if(Subscriptions(),
-                  [&](const Subscribed& each) { return each.handler.As<DelegateCell>()->Context.get() == context; });
+    std::erase_if(Subscriptions(), [&](const Subscribed& each) {
+        const auto* delegate = each.handler.As<DelegateCell>();
+        return delegate->Host != nullptr && delegate->Context.get() == context;
+    });
 }
 
 }  // namespace VYRGames::Scripting::VirtualMachine

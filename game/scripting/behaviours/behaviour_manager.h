@@ -1,0 +1,71 @@
+#pragma once
+
+#include <chrono>
+
+#include "game/scripting/behaviours/behaviour_host.h"
+
+namespace VYRGames::Scripting {
+
+class IScriptedObject {
+public:
+    virtual ~IScriptedObject() = default;
+
+    virtual std::string Id() const = 0;
+    virtual std::string Source() const = 0;                            // asked every frame
+    virtual std::map<std::string, engine::Value> Context() const = 0;  // fields to set before each Start
+};
+
+struct ScriptObjectInfo {
+    std::string Id, Name, Category;
+    bool HasScript = false;
+};
+
+class IScriptObjectHost {
+public:
+    virtual ~IScriptObjectHost() = default;
+
+    virtual std::vector<ScriptObjectInfo> EnumerateObjects() = 0;
+    virtual std::string Attach(const std::string& objectId) = 0;  // the path of its new script; empty: it failed
+};
+
+// The behaviours of a scene's scripted objects. No failure of a script leaves it. Main thread.
+class ScriptBehaviourManager {
+public:
+    ScriptBehaviourManager(ScriptCompileOptions, IScriptObjectHost&, std::string classlessFields, ScriptLog);
+
+    void Register(std::shared_ptr<const IScriptedObject>);  // loads and starts it, in place of one of its id
+    void Unregister(const std::string& objectId);
+    void Clear();
+    std::size_t Count() const { return entries_->size(); }
+
+    void Tick(float dt);
+    void Raise(const std::string& eventName, const ScriptArguments& = {});
+    void SendTo(const std::string& objectId, const std::string& eventName, const ScriptArguments& = {});
+
+    // For the script editor.
+    std::string GetObjectCatalogJson() const;
+    std::string AttachFromIde(const std::string& objectId) const;
+
+    float RuntimeErrorSeconds = 5;                         // between two logged errors of one script
+    std::function<std::string(const std::string&)> PathOf;  // what messages call an object; else its id
+
+private:
+    struct Entry {
+        std::string id;
+        ScriptBehaviourHost host;
+        bool isRegistered = true;
+        std::chrono::steady_clock::time_point quietUntil{};
+        int suppressed = 0;
+    };
+    using Entries = std::vector<std::shared_ptr<Entry>>;
+
+    template <class F> void ForEach(const std::string& place, F call);
+
+    ScriptCompileOptions options_;
+    IScriptObjectHost& objects_;
+    std::string classlessFields_;
+    ScriptLog log_;
+    std::shared_ptr<const Entries> entries_ = std::make_shared<Entries>();  // replaced, never changed: scripts register others
+};
+
+}  // namespace VYRGames::Scripting

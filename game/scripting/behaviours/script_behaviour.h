@@ -1,0 +1,41 @@
+#pragma once
+
+#include "game/scripting/embedding/compiled_script.h"
+
+namespace VYRGames::Scripting {
+
+// An object of a script, run like a component. Each event is passed on if its class has a method for it.
+class ScriptBehaviour {
+public:
+    explicit ScriptBehaviour(ScriptInstance);
+
+    static ScriptBehaviour Of(const CompiledScript&, std::string_view typeName, const ScriptArguments& = {});
+    // Of the class named Script, Startup, Behaviour, Behavior or Main, or of the only one.
+    static ScriptBehaviour Load(const CompiledScript&, const ScriptArguments& = {});
+    static std::optional<ScriptBehaviour> TryLoad(const CompiledScript&, const ScriptArguments& = {});
+    // A source that declares no class is the body of one. `fields` are put first in it.
+    static std::string WrapClassless(const std::string& source, std::string_view fields = {});
+
+    void Start() const { Instance.Call("Start"); }
+    void Update(float dt) const;  // Update(dt), or else Update()
+    void Destroy() const { Instance.Call("Destroy"); }
+
+    bool Has(std::string_view method, std::size_t argumentCount) const { return Instance.Has(method, argumentCount); }
+    engine::Value Send(std::string_view method, const ScriptArguments& arguments = {}) const { return Instance.Call(method, arguments); }
+    const ScriptBehaviour& With(std::string_view field, const engine::Value& value) const { return Instance.Set(field, value), *this; }
+
+    ScriptInstance Instance;
+
+private:
+    std::optional<ScriptMethodRef> updateWithTime_, update_;
+};
+
+// The tokens in the texts of a script's UI: "{score}" is a field, "{Title()}" a method.
+struct BindingPath {
+    static engine::Value Resolve(const ScriptInstance&, std::string_view path);
+    static std::string Format(const ScriptInstance&, std::string_view text);  // {{ and }} are braces
+    static bool HasTokens(std::string_view text);
+    static std::optional<std::string> SoleToken(std::string_view text);  // the path, if the text is nothing but one token
+};
+
+}  // namespace VYRGames::Scripting
