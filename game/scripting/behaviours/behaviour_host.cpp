@@ -12,8 +12,8 @@ ScriptBehaviourHost ScriptBehaviourHost::FromFile(const engine::Path& path, Scri
     return FromReader(read, path.string(), std::move(options), std::move(log));
 }
 
-ScriptBehaviourHost ScriptBehaviourHost::FromReader(Reader read, std::string label, ScriptCompileOptions options, ScriptLog log,
-                                                    std::string classlessFields, Configure configure) {
+ScriptBehaviourHost ScriptBehaviourHost::FromReader(Reader read, std::string label, ScriptCompileOptions options,
+                                                    ScriptLog log, std::string classlessFields, Configure configure) {
     if (!read) throw engine::NullArgument("read");
     ScriptBehaviourHost host;
     host.Path = std::move(label);
@@ -29,7 +29,8 @@ ScriptBehaviourHost ScriptBehaviourHost::FromReader(Reader read, std::string lab
 bool ScriptBehaviourHost::Reload() {
     lastText_ = read_();
     if (lastText_.empty()) return Unload(), false;
-    const CompiledScript script = ScriptCompiler::TryCompile(ScriptBehaviour::WrapClassless(lastText_, classlessFields_), options_);
+    const CompiledScript script =
+        ScriptCompiler::TryCompile(ScriptBehaviour::WrapClassless(lastText_, classlessFields_), options_);
     const std::optional<ScriptBehaviour> fresh = ScriptBehaviour::TryLoad(script);
     if (!fresh) {
         const std::vector<ScriptDiagnostic>& said = script.Diagnostics();
@@ -65,7 +66,8 @@ void ScriptBehaviourHost::Report(std::string_view level, const std::string& mess
     if (log_) log_(level, message);
 }
 
-template <class F> void ScriptBehaviourHost::Guarded(std::string_view afterPath, std::string_view afterMessage, F call) const {
+template <class F>
+void ScriptBehaviourHost::Guarded(std::string_view afterPath, std::string_view afterMessage, F call) const {
     try {
         call();
     } catch (...) {

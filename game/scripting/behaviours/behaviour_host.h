@@ -12,7 +12,7 @@ using ScriptLog = std::function<void(std::string_view level, const std::string& 
 // What fails while it loads, starts or is destroyed is logged; what fails in Update and Send is thrown.
 class ScriptBehaviourHost {
 public:
-    using Reader = std::function<std::string()>;  // empty: there is no script
+    using Reader = std::function<std::string()>;                    // empty: there is no script
     using Configure = std::function<void(const ScriptBehaviour&)>;  // before each Start
 
     // Both load at once.

@@ -75,7 +75,8 @@ template <class F> void ScriptBehaviourManager::ForEach(const std::string& place
             }
             entry->quietUntil = Clock::now() + std::chrono::milliseconds(int64_t(RuntimeErrorSeconds * 1000));
             std::string text = fmt::format("{} (in {})", DescribeFailure(std::current_exception(), entry->host.Path), place);
-            if (const int more = std::exchange(entry->suppressed, 0)) text += fmt::format(" ({} more errors since the last one)", more);
+            if (const int more = std::exchange(entry->suppressed, 0))
+                text += fmt::format(" ({} more errors since the last one)", more);
             if (log_) log_("error", text);
         }
     }

@@ -46,7 +46,7 @@ public:
     std::string GetObjectCatalogJson() const;
     std::string AttachFromIde(const std::string& objectId) const;
 
-    float RuntimeErrorSeconds = 5;                         // between two logged errors of one script
+    float RuntimeErrorSeconds = 5;                          // between two logged errors of one script
     std::function<std::string(const std::string&)> PathOf;  // what messages call an object; else its id
 
 private:
@@ -65,7 +65,8 @@ private:
     IScriptObjectHost& objects_;
     std::string classlessFields_;
     ScriptLog log_;
-    std::shared_ptr<const Entries> entries_ = std::make_shared<Entries>();  // replaced, never changed: scripts register others
+    std::shared_ptr<const Entries> entries_ =
+        std::make_shared<Entries>();  // replaced, never changed: scripts register others
 };
 
 }  // namespace VYRGames::Scripting

@@ -6,8 +6,8 @@
 #include <algorithm>
 
 #include "engine/core/error.h"
-#include "game/scripting/lexing/lexer.h"
 #include "game/framework/util/trim.h"
+#include "game/scripting/lexing/lexer.h"
 
 namespace VYRGames::Scripting {
 namespace {
@@ -17,8 +17,8 @@ std::string ChooseClass(const std::vector<std::string>& declared) {
         if (std::ranges::count(declared, name)) return name;
     if (declared.size() == 1) return declared.front();
     if (declared.empty()) throw engine::InvalidOperation("Script declares no class to load as a behaviour.");
-    throw engine::InvalidOperation(
-        fmt::format("Ambiguous script class — name one 'Script' (or pass the class name). Found: {}", fmt::join(declared, ", ")));
+    throw engine::InvalidOperation(fmt::format(
+        "Ambiguous script class — name one 'Script' (or pass the class name). Found: {}", fmt::join(declared, ", ")));
 }
 
 bool DeclaresClass(const std::string& source) {
@@ -33,9 +33,12 @@ bool DeclaresClass(const std::string& source) {
 }  // namespace
 
 ScriptBehaviour::ScriptBehaviour(ScriptInstance instance)
-    : Instance(std::move(instance)), updateWithTime_(Instance.FindMethod("Update", 1)), update_(Instance.FindMethod("Update", 0)) {}
+    : Instance(std::move(instance)),
+      updateWithTime_(Instance.FindMethod("Update", 1)),
+      update_(Instance.FindMethod("Update", 0)) {}
 
-ScriptBehaviour ScriptBehaviour::Of(const CompiledScript& script, std::string_view typeName, const ScriptArguments& arguments) {
+ScriptBehaviour ScriptBehaviour::Of(const CompiledScript& script, std::string_view typeName,
+                                    const ScriptArguments& arguments) {
     return ScriptBehaviour(script.CreateInstance(typeName, arguments));
 }
 

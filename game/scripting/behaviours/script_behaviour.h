@@ -21,8 +21,12 @@ public:
     void Destroy() const { Instance.Call("Destroy"); }
 
     bool Has(std::string_view method, std::size_t argumentCount) const { return Instance.Has(method, argumentCount); }
-    engine::Value Send(std::string_view method, const ScriptArguments& arguments = {}) const { return Instance.Call(method, arguments); }
-    const ScriptBehaviour& With(std::string_view field, const engine::Value& value) const { return Instance.Set(field, value), *this; }
+    engine::Value Send(std::string_view method, const ScriptArguments& arguments = {}) const {
+        return Instance.Call(method, arguments);
+    }
+    const ScriptBehaviour& With(std::string_view field, const engine::Value& value) const {
+        return Instance.Set(field, value), *this;
+    }
 
     ScriptInstance Instance;
 

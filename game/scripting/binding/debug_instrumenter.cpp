@@ -55,8 +55,7 @@ template <class Type> const Type* InstrumentType(SyntaxArena& arena, Type type) 
 
 const SyntaxNode* InstrumentDeclaration(SyntaxArena& arena, const SyntaxNode* member) {
     if (auto* method = member->As<MethodDeclaration>()) return InstrumentMethod(arena, method, std::nullopt);
-    if (auto* type = member->As<ClassDeclaration>(); type && !type->IsStateMachine)
-        return InstrumentType(arena, *type);
+    if (auto* type = member->As<ClassDeclaration>(); type && !type->IsStateMachine) return InstrumentType(arena, *type);
     if (auto* type = member->As<StructDeclaration>()) return InstrumentType(arena, *type);
     return member;
 }

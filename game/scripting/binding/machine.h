@@ -9,7 +9,8 @@ namespace VYRGames::Scripting::Binding {
 // The class that an iterator or an async method moves into, member by member.
 class Machine {
 public:
-    Machine(const Builder& make, std::string name, std::string owner) : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
+    Machine(const Builder& make, std::string name, std::string owner)
+        : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
         type->Modifiers = Modifiers::Public;
         type->IsStateMachine = true;
         type->MovedFrom = std::move(owner);

@@ -23,7 +23,11 @@ std::string ParametersOf(const HostMember& member) {
     Lines parameters;
     for (const HostParameter& each : member.Parameters) {
         const bool marked = each.IsByRef && member.Kind != MemberKind::Constructor;
-        parameters.push_back(fmt::format("{}{} {}", !marked ? "" : each.IsOut ? "out " : "ref ", each.Type->DisplayName(), each.Name));
+        parameters.push_back(fmt::format("{}{} {}",
+                                         !marked      ? ""
+                                         : each.IsOut ? "out "
+                                                      : "ref ",
+                                         each.Type->DisplayName(), each.Name));
     }
     return fmt::format("({})", fmt::join(parameters, ", "));
 }
@@ -43,7 +47,8 @@ Lines Signatures(const HostType& type, const std::string& name, bool isStatic) {
 std::string Listed(std::string_view indent, std::string_view title, const Lines& entries) {
     constexpr std::size_t kMostListed = 5;
     std::string text = fmt::format("\n{}{}", indent, title);
-    for (std::size_t i = 0; i < std::min(entries.size(), kMostListed); i++) text += fmt::format("\n{}  {}", indent, entries[i]);
+    for (std::size_t i = 0; i < std::min(entries.size(), kMostListed); i++)
+        text += fmt::format("\n{}  {}", indent, entries[i]);
     if (entries.size() > kMostListed) text += fmt::format("\n{}  (+{} more)", indent, entries.size() - kMostListed);
     return text;
 }
@@ -63,7 +68,8 @@ std::string InheritanceNote(const HostType& type, const std::string& name, bool 
         const bool isInterface = above->Kind == TypeKind::Interface;
         for (const HostMember& member : above->Members())
             if (above->Kind != TypeKind::Object && member.Name == name && member.IsPublic &&
-                (isInterface ? !member.IsStatic : member.IsStatic == isStatic && (member.Kind == MemberKind::Method) == isMethod))
+                (isInterface ? !member.IsStatic
+                             : member.IsStatic == isStatic && (member.Kind == MemberKind::Method) == isMethod))
                 return fmt::format("\n  Note: '{}' is defined on the {} {}.", name, isInterface ? "interface" : "base type",
                                    above->Name);
     }
@@ -93,8 +99,9 @@ std::string Suggestions(const HostType& type, const std::string& name, bool isSt
 std::string NoMethod(const HostType& type, const std::string& name, std::size_t count, bool isStatic) {
     const Lines overloads = Signatures(type, name, isStatic);
     return fmt::format("No {}method '{}' on {} with {} argument(s).", isStatic ? "static " : "", name, type.Name, count) +
-           (overloads.empty() ? "" : Listed("  ", "Available overloads:", overloads)) + StaticnessNote(type, name, isStatic) +
-           (overloads.empty() ? InheritanceNote(type, name, isStatic, true) : "") + Suggestions(type, name, isStatic);
+           (overloads.empty() ? "" : Listed("  ", "Available overloads:", overloads)) +
+           StaticnessNote(type, name, isStatic) + (overloads.empty() ? InheritanceNote(type, name, isStatic, true) : "") +
+           Suggestions(type, name, isStatic);
 }
 
 }  // namespace
@@ -108,8 +115,8 @@ std::string MemberDiagnostics::NoInstanceMethod(const HostType& type, const std:
 }
 
 std::string MemberDiagnostics::NoStaticMember(const HostType& type, const std::string& name) {
-    return fmt::format("No static field or property '{}' on {}.", name, type.Name) + InheritanceNote(type, name, true, false) +
-           Suggestions(type, name, true);
+    return fmt::format("No static field or property '{}' on {}.", name, type.Name) +
+           InheritanceNote(type, name, true, false) + Suggestions(type, name, true);
 }
 
 std::string MemberDiagnostics::NoConstructor(const HostType& type, std::size_t count) {

@@ -49,7 +49,8 @@ const ScriptMethod* Choose(const ScriptType::Overloads& methods, std::span<const
         const ScriptMethod* best = nullptr;
         int bestScore = INT_MIN;
         for (const ScriptMethod* method : methods) {
-            if (exact ? method->Parameters.size() != arguments.size() : !method->AcceptsByDefaults(arguments.size())) continue;
+            if (exact ? method->Parameters.size() != arguments.size() : !method->AcceptsByDefaults(arguments.size()))
+                continue;
             if (const int score = Score(*method, arguments); !best || score > bestScore) best = method, bestScore = score;
         }
         if (best) return best;
@@ -60,8 +61,9 @@ const ScriptMethod* Choose(const ScriptType::Overloads& methods, std::span<const
 }  // namespace
 
 bool ScriptMethod::AcceptsByDefaults(std::size_t count) const {
-    return count < Parameters.size() && std::all_of(Parameters.begin() + count, Parameters.end(),
-                                                    [](const auto& each) { return each.DefaultValue.has_value(); });
+    return count < Parameters.size() &&
+           std::all_of(
+               Parameters.begin() + count, Parameters.end(), [](const auto& each) { return each.DefaultValue.has_value(); });
 }
 
 bool ScriptMethod::HasSameParameterTypes(const ScriptMethod& other) const {
@@ -100,7 +102,8 @@ ScriptType::Overloads ScriptType::MethodsRecursive(std::string_view name) const 
         const std::size_t nearer = all.size();
         for (const ScriptMethod* method : found->second) {
             Budget::Work(nearer);
-            if (std::none_of(all.begin(), all.begin() + nearer, [&](auto* each) { return each->HasSameParameterTypes(*method); }))
+            if (std::none_of(all.begin(), all.begin() + nearer,
+                             [&](auto* each) { return each->HasSameParameterTypes(*method); }))
                 all.push_back(method);
         }
     }

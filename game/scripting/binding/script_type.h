@@ -69,7 +69,7 @@ public:
     TypeList TypeArguments;
     const ScriptType* OpenGenericDefinition = nullptr;
 
-    void AddField(ScriptField);          // each replaces one of its name,
+    void AddField(ScriptField);           // each replaces one of its name,
     void AddMethod(const ScriptMethod&);  // or of its name and parameter types
 
     // By the number of arguments: the first that takes so many, else the first whose defaults make up the rest.

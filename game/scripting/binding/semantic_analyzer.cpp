@@ -16,7 +16,8 @@ const HostType* OperatorResult(BinaryOperator op, const HostType& left, const Ho
     if (op > BinaryOperator::Modulo) return nullptr;
     const HostType* result = nullptr;
     for (const HostType* type : {&left, &right})
-        for (const HostMember* method : HostMemberCache::GetMethods(*type, kNames[int(op)], HostMemberCache::DeclaredStatic)) {
+        for (const HostMember* method :
+             HostMemberCache::GetMethods(*type, kNames[int(op)], HostMemberCache::DeclaredStatic)) {
             if (method->Parameters.size() != 2) continue;
             if (result && result != method->Type) return nullptr;
             result = method->Type;
@@ -128,7 +129,7 @@ private:
             return BinaryResult(both->Operator, both->Left->ResolvedType, both->Right->ResolvedType);
         if (auto* one = value.As<UnaryExpression>())
             return one->Operator == UnaryOperator::LogicalNot && one->Operand->ResolvedType ? Builtin().Bool
-                                                                                           : one->Operand->ResolvedType;
+                                                                                            : one->Operand->ResolvedType;
         if (auto* assignment = value.As<AssignmentExpression>()) return assignment->Target->ResolvedType;
         if (auto* choice = value.As<ConditionalExpression>()) return TypeOfChoice(*choice);
         if (auto* cast = value.As<CastExpression>()) return resolver_.ResolveTypeRef(cast->TargetType);
@@ -139,7 +140,8 @@ private:
     // A variable is converted to the type found here, which must not cut the fraction off `on ? 1 : 0.5`.
     static const HostType* TypeOfChoice(const ConditionalExpression& choice) {
         const HostType *first = choice.WhenTrue->ResolvedType, *second = choice.WhenFalse->ResolvedType;
-        if (!first || !second) return first && !first->IsNumeric() ? first : second && !second->IsNumeric() ? second : nullptr;
+        if (!first || !second)
+            return first && !first->IsNumeric() ? first : second && !second->IsNumeric() ? second : nullptr;
         return first->IsIntegral() && second->IsFloating() ? second : first;
     }
 

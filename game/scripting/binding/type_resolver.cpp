@@ -43,7 +43,9 @@ void TypeResolver::AddUnit(const Syntax::CompilationUnit& unit) {
 
 // Only what can lead somewhere, so that thousands of usings do not slow every name down.
 void TypeResolver::AddImport(const std::string& name) {
-    const auto isInside = [&](const HostType* type) { return ScriptNamespaceDenylist::IsDenied(type->Namespace, {&name, 1}); };
+    const auto isInside = [&](const HostType* type) {
+        return ScriptNamespaceDenylist::IsDenied(type->Namespace, {&name, 1});
+    };
     if (!std::ranges::count(imports_, name) && std::ranges::any_of(AllHostTypes(), isInside)) imports_.push_back(name);
 }
 

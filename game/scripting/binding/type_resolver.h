@@ -27,7 +27,7 @@ public:
     void RegisterScriptType(const ScriptType& type) { ScriptTypes[type.Name] = &type; }
     const ScriptType* ResolveScriptType(std::string_view name) const;
 
-    const NameList& GetCandidateTypeNames();      // for "did you mean"
+    const NameList& GetCandidateTypeNames();       // for "did you mean"
     const std::string* PolicyNoteOf(Parts) const;  // also where the name is the end of a full one
 
     const ApiPolicyMatcher* const Policy;  // may be null

@@ -25,7 +25,7 @@ struct InlineCache {
     static constexpr uint64_t kAnyArguments = UINT64_MAX;
 
     struct Entry {
-        uint64_t ReceiverType = 0;  // the Id of a HostType or a ScriptType
+        uint64_t ReceiverType = 0;               // the Id of a HostType or a ScriptType
         uint64_t ArgumentTypes = kAnyArguments;  // where they decided between overloads
         const HostMember* Member = nullptr;
         bool IsExtension = false;  // a static method that gets the receiver first
@@ -55,11 +55,13 @@ struct Chunk {
     int MaxStack = 0;
 
     // Of a lambda.
-    std::vector<int> CaptureSlots;             // the locals that get what it captured
-    int OwnSlot = -1;                          // the local that gets the lambda itself, if it calls itself
+    std::vector<int> CaptureSlots;            // the locals that get what it captured
+    int OwnSlot = -1;                         // the local that gets the lambda itself, if it calls itself
     const ScriptMethod* StandsFor = nullptr;  // if all it does is call this
 
-    template <class T> const T& ReadConstant(const uint8_t*& code) const { return std::get<T>(Constants[Read<uint16_t>(code)]); }
+    template <class T> const T& ReadConstant(const uint8_t*& code) const {
+        return std::get<T>(Constants[Read<uint16_t>(code)]);
+    }
 };
 
 }  // namespace VYRGames::Scripting::VirtualMachine

@@ -66,13 +66,13 @@ enum class OpCode : uint8_t {
     Cast,                        // type                            value -> value
     BeginTry,                    // target, type or kNone, local    the handler begins with the exception on the stack
     EndTry,
-    Throw,              //                                          value ->
-    NewArray,           // element type                             length -> array
-    IndexGet,           // cache, count                             receiver indices -> value
-    IndexSet,           // cache, count                             receiver indices value -> value
-    MakeLambda,         // chunk, parameter count, count            captures -> lambda
-    CallValue,          // count                                    callee arguments -> result
-    Return,             //                                          value ->
+    Throw,       //                                          value ->
+    NewArray,    // element type                             length -> array
+    IndexGet,    // cache, count                             receiver indices -> value
+    IndexSet,    // cache, count                             receiver indices value -> value
+    MakeLambda,  // chunk, parameter count, count            captures -> lambda
+    CallValue,   // count                                    callee arguments -> result
+    Return,      //                                          value ->
     ReturnVoid,
     CopyRefArg,         // 8-bit argument number, local             right after a call, or after another of its kind
     NewDefault,         // type                                     -> value

@@ -26,7 +26,8 @@ using ScriptArguments = engine::List<engine::Value>;
 // For what is used often: found once, and good for the instance that found it.
 template <class Member> class ScriptMemberRef {
     friend class ScriptInstance;
-    ScriptMemberRef(std::shared_ptr<VirtualMachine::ScriptValue> owner, const Member& member) : owner_(std::move(owner)), member_(&member) {}
+    ScriptMemberRef(std::shared_ptr<VirtualMachine::ScriptValue> owner, const Member& member)
+        : owner_(std::move(owner)), member_(&member) {}
 
     std::shared_ptr<VirtualMachine::ScriptValue> owner_;
     const Member* member_;
@@ -40,7 +41,9 @@ public:
     const std::string& TypeName() const;
     engine::Value Raw() const;  // to hand it to a script
 
-    bool Has(std::string_view method, std::size_t argumentCount) const { return FindMethod(method, argumentCount).has_value(); }
+    bool Has(std::string_view method, std::size_t argumentCount) const {
+        return FindMethod(method, argumentCount).has_value();
+    }
     engine::Value Call(std::string_view method, const ScriptArguments& = {}) const;
     engine::Value Get(std::string_view field) const;
     void Set(std::string_view field, const engine::Value&) const;  // a list becomes a List if the field is declared as one

@@ -60,11 +60,13 @@ public:
         add(std::set(options.AssemblyAllowlist.begin(), options.AssemblyAllowlist.end()));
         add(options.Assemblies.value_or(NameList{"*"}));
         add(options.GlobalNames);
-        text += fmt::format("\x1F{}\x1F{}", options.Policy ? ApiPolicyMatcher::For(&*options.Policy)->PolicyHash : "", options.DebugHooks);
+        text += fmt::format("\x1F{}\x1F{}", options.Policy ? ApiPolicyMatcher::For(&*options.Policy)->PolicyHash : "",
+                            options.DebugHooks);
         if (const auto& limits = options.Limits) {
             text += fmt::format("\x1F{},{},{},{},{},{},{}", limits->MaxInstructions, limits->WallClockBudgetMs,
                                 limits->WallClockCheckInterval, limits->MaxAllocationElements,
-                                limits->MaxTotalAllocationElements, fmt::ptr(limits->ObjectSandbox), fmt::ptr(limits->Callbacks));
+                                limits->MaxTotalAllocationElements, fmt::ptr(limits->ObjectSandbox),
+                                fmt::ptr(limits->Callbacks));
             for (const engine::TypeRecord* type : limits->TrustedHostTypes) text.append(",").append(type->Name());
         }
         return engine::Sha256(engine::AsBytes(text));
@@ -96,7 +98,8 @@ std::optional<NameList> ResolveAssemblies(const ScriptCompileOptions& options) {
 TypeResolver ResolverFor(const ScriptCompileOptions& options) {
     NameList imports{"System"};
     imports.insert(imports.end(), options.DefaultUsings.begin(), options.DefaultUsings.end());
-    return {imports, ResolveAssemblies(options), options.DeniedNamespacePrefixes, options.Policy ? &*options.Policy : nullptr};
+    return {imports, ResolveAssemblies(options), options.DeniedNamespacePrefixes,
+            options.Policy ? &*options.Policy : nullptr};
 }
 
 // Errors do not stop it, so that one compilation reports all that it can.
@@ -141,7 +144,8 @@ CompiledScript ScriptCompiler::Compile(std::string_view source, const ScriptComp
 
 int ScriptCompiler::Warmup(const ScriptCompileOptions& options) {
     const ScriptLock lock;
-    return HostMemberCache::WarmUp([resolver = ResolverFor(options)](const HostType& type) { return resolver.IsTypeDenied(type); });
+    return HostMemberCache::WarmUp(
+        [resolver = ResolverFor(options)](const HostType& type) { return resolver.IsTypeDenied(type); });
 }
 
 void ScriptCompiler::ClearCache() { CompileCache::Clear(); }

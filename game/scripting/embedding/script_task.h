@@ -17,7 +17,7 @@ class ScriptValue;
 // What an async method of a script returns, and what the host hands a script to await.
 class ScriptTask {
 public:
-    ScriptTask();                                                // for the host to complete
+    ScriptTask();                                                 // for the host to complete
     static std::optional<ScriptTask> From(const engine::Value&);  // empty: it is no task
     engine::Value AsValue() const;
 
@@ -26,7 +26,7 @@ public:
     engine::Value Result() const;  // throws what it failed with, or that it still runs
 
     // The scripts that await it go on within the call.
-    void SetResult(const engine::Value& = {}) const;      // throws if it was completed before
+    void SetResult(const engine::Value& = {}) const;     // throws if it was completed before
     void SetException(const std::exception_ptr&) const;  // does nothing then
 
 private:

@@ -59,14 +59,17 @@ void BodyEmitter::AssignMember(const AssignmentExpression& assignment, const Mem
     AssignMemberOfTop(assignment, name);
 }
 
-void BodyEmitter::AssignClassMember(const AssignmentExpression& assignment, const ClassMember& member, const std::string& name) {
+void BodyEmitter::AssignClassMember(const AssignmentExpression& assignment, const ClassMember& member,
+                                    const std::string& name) {
     if (member.kind == ClassMember::Instance) {
         EmitInstanceOf(*member.type, assignment.Location);
         return AssignMemberOfTop(assignment, name);
     }
     EmitNewValue(assignment, [&] {
         if (FindMemberOf(*member.type, name, false, false).kind) EmitClassMember(member, name, assignment.Location);
-        else FailValue(assignment.Location, fmt::format("Compound assignment needs a getter on '{}.{}'", member.type->Name, name));
+        else
+            FailValue(assignment.Location,
+                      fmt::format("Compound assignment needs a getter on '{}.{}'", member.type->Name, name));
     });
     if (member.kind == ClassMember::StaticField) {
         if (member.field->DeclaredType) Op(Cast, Const(member.field->DeclaredType));

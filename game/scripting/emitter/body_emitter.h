@@ -91,8 +91,8 @@ private:
     uint16_t Declare(const std::string& name) { return scope_->Names[name] = NewSlot(); }
     uint16_t StoreInNewSlot();
     const Expression* StoreInHiddenLocal(const char* prefix, const SourceLocation&);  // gives its name
-    std::optional<uint16_t> TryGetLocal(const std::string& name);                    // captures it if need be
-    bool IsLocal(const std::string& name) const;                                     // here or in an enclosing body
+    std::optional<uint16_t> TryGetLocal(const std::string& name);                     // captures it if need be
+    bool IsLocal(const std::string& name) const;                                      // here or in an enclosing body
     void CheckCapturedWrite(const IdentifierExpression&, uint16_t slot);
 
     // ---- statements.cpp
@@ -100,7 +100,8 @@ private:
     void EmitStatements(const Nodes<Statement>&);
     void EmitLocalDeclaration(const LocalVariableDeclaration&);
     void EmitIf(const IfStatement&);
-    void EmitLoop(const Expression* before, const Statement& body, const Nodes<Expression>& updates, const Expression* after);
+    void EmitLoop(const Expression* before, const Statement& body, const Nodes<Expression>& updates,
+                  const Expression* after);
     void EmitForeach(const ForeachStatement&);
     LoopContext EmitLoopBody(const Statement&);
     void EmitSwitch(const SwitchStatement&);
@@ -112,7 +113,8 @@ private:
     void EmitThrow(const ThrowStatement&);
     void EmitTry(const TryStatement&);
     void EmitTryCatch(const TryStatement&);
-    int BeginTry(uint16_t exceptionSlot, const BlockStatement* finally, Nodes<Statement> region, const HostType* type = nullptr);
+    int BeginTry(uint16_t exceptionSlot, const BlockStatement* finally, Nodes<Statement> region,
+                 const HostType* type = nullptr);
     void EndTry();
     void ExitTryContexts(std::size_t depth);
     void DefineLabel(const LabeledStatement&);
@@ -249,7 +251,8 @@ private:
 };
 
 // The overload that fits the arguments best, by what is known of their types. Null: none takes so many.
-const HostMember* ChooseMethod(const MemberList& candidates, const Nodes<Expression>& arguments, const TypeList& typeArguments);
+const HostMember* ChooseMethod(const MemberList& candidates, const Nodes<Expression>& arguments,
+                               const TypeList& typeArguments);
 bool NeedsRunTimeOverloadChoice(const MemberList& candidates, const Nodes<Expression>& arguments);
 
 }  // namespace VYRGames::Scripting::Emit

@@ -17,7 +17,8 @@ bool IsByRef(const Expression* argument) { return argument->As<RefArgumentExpres
 
 void BodyEmitter::EmitInvocation(const InvocationExpression& call) {
     if (auto* access = call.Target->As<MemberAccessExpression>()) return EmitMemberCall(call, *access);
-    if (auto* name = call.Target->As<IdentifierExpression>(); name && !IsLocal(name->Name) && TryEmitBareCall(call, name->Name))
+    if (auto* name = call.Target->As<IdentifierExpression>();
+        name && !IsLocal(name->Name) && TryEmitBareCall(call, name->Name))
         return;
     EmitLink(*call.Target);
     for (const Expression* argument : call.Arguments) EmitExpression(*argument);
@@ -106,7 +107,8 @@ bool BodyEmitter::TryEmitBareCall(const InvocationExpression& call, const std::s
     const bool mayInherit = resolver_.Policy && !FindClassMember(name, false).kind;
     const HostType* const serving = mayInherit ? resolver_.Policy->InheritedRedirectTarget(name) : nullptr;
     if (!serving) return false;
-    if (const auto types = ResolveTypeArguments(call); types && !TryEmitHostStaticCall(*serving, name, call.Arguments, *types))
+    if (const auto types = ResolveTypeArguments(call);
+        types && !TryEmitHostStaticCall(*serving, name, call.Arguments, *types))
         FailValue(call.Location, fmt::format("No method '{}' with {} argument(s).", name, call.Arguments.size()));
     return true;
 }
@@ -123,7 +125,8 @@ bool BodyEmitter::TryEmitHostStaticCall(const HostType& type, const std::string&
     const HostMember* const method = FilterByPolicy(ChooseMethod(candidates, arguments, typeArguments), false);
     if (!method) return false;
     const uint8_t count = EmitArguments(arguments);
-    if (typeArguments.empty() && std::ranges::none_of(arguments, IsByRef) && NeedsRunTimeOverloadChoice(candidates, arguments))
+    if (typeArguments.empty() && std::ranges::none_of(arguments, IsByRef) &&
+        NeedsRunTimeOverloadChoice(candidates, arguments))
         Op(CallStaticDynamic, Const(&type), NameOf(name), NewCache(), count);
     else Op(method->Kind == MemberKind::Constructor ? NewInstance : CallStatic, Const(method), count);
     EmitRefArgumentCopies(arguments);
@@ -134,7 +137,8 @@ std::optional<TypeList> BodyEmitter::ResolveTypeArguments(const InvocationExpres
     TypeList types;
     for (const TypeRef* argument : call.TypeArguments) {
         if (types.emplace_back(resolver_.ResolveTypeRef(argument))) continue;
-        FailValue(call.Location, fmt::format("Cannot resolve type argument '{}'{}", argument->ToString(), TypeRefNoteSuffix(*argument)));
+        FailValue(call.Location,
+                  fmt::format("Cannot resolve type argument '{}'{}", argument->ToString(), TypeRefNoteSuffix(*argument)));
         return {};
     }
     return types;

@@ -46,10 +46,11 @@ void ClassEmitter::DeclareMembers() {
             Type.Constructors.push_back(&method);
             bodies_.push_back({method, nullptr, nullptr, constructor});
         } else if (!member->As<FieldDeclaration>()) {
-            unit_.Report("VYR0211", member->Location,
-                         "A type cannot be declared inside the class '" + Type.Name +
-                             "'. In a mode or mod script the whole file is already one class: declare its fields and methods "
-                             "directly, without a class around them.");
+            unit_.Report(
+                "VYR0211", member->Location,
+                "A type cannot be declared inside the class '" + Type.Name +
+                    "'. In a mode or mod script the whole file is already one class: declare its fields and methods "
+                    "directly, without a class around them.");
         }
     }
     for (const MemberDeclaration* member : Declaration.Members)
@@ -82,13 +83,15 @@ ScriptMethod& ClassEmitter::NewMethod(std::string name, const std::vector<Parame
         const HostType* const type = unit_.Resolver.ResolveTypeRef(parameter.Type);
         method.Parameters.push_back({parameter.Name, type, ConstantOf(parameter.DefaultValue, type), parameter.Modifier});
         if (parameter.DefaultValue && !method.Parameters.back().DefaultValue)
-            unit_.Report("VYR0130", parameter.Location, "default parameter value for '" + parameter.Name + "' must be a constant");
+            unit_.Report("VYR0130", parameter.Location,
+                         "default parameter value for '" + parameter.Name + "' must be a constant");
     }
     return method;
 }
 
 void ClassEmitter::DeclareMethod(const MethodDeclaration& declaration) {
-    ScriptMethod& method = NewMethod(declaration.Name, declaration.Parameters, declaration.ReturnType, declaration.Modifiers);
+    ScriptMethod& method =
+        NewMethod(declaration.Name, declaration.Parameters, declaration.ReturnType, declaration.Modifiers);
     Type.AddMethod(method);
     if (!method.IsAbstract) bodies_.push_back({method, declaration.Body, declaration.ExpressionBody});
 }
@@ -139,7 +142,8 @@ void ClassEmitter::DeclareFieldInitializer() {
     };
     for (const MemberDeclaration* member : Declaration.Members) {
         if (IsStatic(*member)) continue;
-        if (auto* property = AsAutoProperty(*member)) add(BackingFieldOf(*property), property->Initializer, property->Location);
+        if (auto* property = AsAutoProperty(*member))
+            add(BackingFieldOf(*property), property->Initializer, property->Location);
         if (auto* fields = member->As<FieldDeclaration>())
             for (const VariableDeclarator& field : fields->Declarators) add(field.Name, field.Initializer, field.Location);
     }

@@ -17,7 +17,7 @@ struct Compilation {
     const std::set<std::string>& GlobalNames;
     Program& Output;
     std::vector<ScriptDiagnostic>& Diagnostics;
-    SyntaxArena Arena{};  // for code that is easier to emit as a tree
+    SyntaxArena Arena{};                                         // for code that is easier to emit as a tree
     std::map<const ScriptType*, const ScriptType*> MovedFrom{};  // of each state machine: its method's class, or null
     std::map<std::string, const ScriptType*> AnonymousTypes{};   // by their members' names
     SourceLocation Place{};                                      // of what is being emitted

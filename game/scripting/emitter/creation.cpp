@@ -30,7 +30,8 @@ bool BodyEmitter::EmitNewScriptObject(const ScriptType& declared, const NewExpre
     const ScriptType* const closed = declared.GetOrMakeGeneric(typeArguments);
     const std::size_t count = creation.Arguments.size();
     if (count && !declared.Constructors.empty() && !declared.FindConstructor(count)) {
-        FailValue(creation.Location, fmt::format("No constructor on script type {} taking {} argument(s)", declared.Name, count));
+        FailValue(creation.Location,
+                  fmt::format("No constructor on script type {} taking {} argument(s)", declared.Name, count));
         return false;
     }
     EmitArguments(creation.Arguments);
@@ -48,8 +49,9 @@ bool BodyEmitter::EmitNewHostObject(const NewExpression& creation) {
     }
     if (TryEmitHostStaticCall(*type, ".ctor", creation.Arguments, {})) return true;
     if (type->IsValueType() && !count) return Op(NewDefault, Const(type)), true;
-    FailValue(creation.Location, resolver_.Policy ? fmt::format("No constructor on {} taking {} argument(s).", type->Name, count)
-                                                  : MemberDiagnostics::NoConstructor(*type, count));
+    FailValue(creation.Location, resolver_.Policy
+                                     ? fmt::format("No constructor on {} taking {} argument(s).", type->Name, count)
+                                     : MemberDiagnostics::NoConstructor(*type, count));
     return false;
 }
 
@@ -70,7 +72,8 @@ void BodyEmitter::EmitInitializers(const SourceLocation& at, std::span<const Obj
 void BodyEmitter::EmitArrayCreation(const ArrayCreationExpression& creation) {
     const HostType* const element = resolver_.ResolveTypeRef(creation.ElementType);
     if (!element)
-        return FailValue(creation.Location, fmt::format("Cannot resolve array element type '{}'", creation.ElementType->ToString()));
+        return FailValue(creation.Location,
+                         fmt::format("Cannot resolve array element type '{}'", creation.ElementType->ToString()));
     const std::span items = AllOf(creation.Initializer);
     if (creation.SizeExpression) EmitExpression(*creation.SizeExpression);
     else Op(PushI64, int64_t(items.size()));

@@ -71,7 +71,8 @@ void BodyEmitter::EmitDebugOp(const DebugOpExpression& operation) {
     switch (operation.Op) {
         case DebugOp::Enter: return EmitEnter(*operation.MethodName, operation.TypeName, true);
         case DebugOp::Step:
-        case DebugOp::Fault: return EmitDebugProbe(operation.Op, operation.Location, operation.HandledExceptions, kNone, true);
+        case DebugOp::Fault:
+            return EmitDebugProbe(operation.Op, operation.Location, operation.HandledExceptions, kNone, true);
         case DebugOp::Decide: Op(Debug, operation.Op); break;
         default: Op(Debug, operation.Op), Op(PushNull);
     }
@@ -81,8 +82,10 @@ void BodyEmitter::EmitEnter(const std::string& method, const std::optional<std::
     Op(Debug, DebugOp::Enter, NameOf(method), type ? NameOf(*type) : kNone, uint8_t(inStateMachine));
 }
 
-void BodyEmitter::EmitDebugProbe(DebugOp op, const SourceLocation& at, const std::string& filter, uint16_t names, bool canPause) {
-    Op(Debug, op, int32_t(at.Line), uint16_t(std::clamp(at.Column, 0, UINT16_MAX)), NameOf(filter), names, uint8_t(canPause));
+void BodyEmitter::EmitDebugProbe(DebugOp op, const SourceLocation& at, const std::string& filter, uint16_t names,
+                                 bool canPause) {
+    Op(Debug, op, int32_t(at.Line), uint16_t(std::clamp(at.Column, 0, UINT16_MAX)), NameOf(filter), names,
+       uint8_t(canPause));
 }
 
 void BodyEmitter::PushDebugFrame() {

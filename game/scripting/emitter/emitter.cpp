@@ -78,9 +78,12 @@ private:
                 StackSlot value = TryEvaluateConstant(*member.Value).value_or(StackSlot());
                 ConvertArgument(value, *Builtin().Int64);
                 if (value.IsInt()) next = uint64_t(value.I64);
-                else unit_.Report("VYR0140", member.Location, "enum member '" + member.Name + "' must have a constant value");
+                else
+                    unit_.Report("VYR0140", member.Location, "enum member '" + member.Name + "' must have a constant value");
             }
-            AddStaticField(type, {.Name = member.Name, .DeclaredType = Builtin().Int64, .InitialValue = StackSlot::FromI64(int64_t(next++))});
+            AddStaticField(
+                type,
+                {.Name = member.Name, .DeclaredType = Builtin().Int64, .InitialValue = StackSlot::FromI64(int64_t(next++))});
         }
     }
 
@@ -95,7 +98,8 @@ private:
     void DeclareClass(const ClassDeclaration& declaration) {
         ScriptType& type = Register(declaration.Name, declaration.IsStateMachine);
         type.IsAbstract = engine::Has(declaration.Modifiers, Modifiers::Abstract);
-        for (const Syntax::TypeParameter& parameter : declaration.TypeParameters) type.TypeParameters.push_back(parameter.Name);
+        for (const Syntax::TypeParameter& parameter : declaration.TypeParameters)
+            type.TypeParameters.push_back(parameter.Name);
         classesByName_[type.Name] = &classes_.emplace_back(unit_, declaration, type);
     }
 
@@ -120,8 +124,9 @@ private:
         int length = 0;
         for (const ClassEmitter* base = type.Base; base && length <= kLongestLine; base = base->Base) length++;
         if (length > kLongestLine) {
-            unit_.Report("VYR0200", type.Declaration.Location,
-                         fmt::format("The class '{}' is its own base, or has more than {} bases", type.Type.Name, kLongestLine));
+            unit_.Report(
+                "VYR0200", type.Declaration.Location,
+                fmt::format("The class '{}' is its own base, or has more than {} bases", type.Type.Name, kLongestLine));
             type.Base = nullptr;
         }
         if (type.Base) LayOut(*type.Base);
@@ -158,7 +163,8 @@ void Emitter::Emit(const CompilationUnit& source, TypeResolver& resolver, const 
                    Program& into, std::vector<ScriptDiagnostic>& diagnostics) {
     Compilation unit{resolver, globalNames, into, diagnostics};
     const auto tooLarge = [&](const std::exception& why) {
-        diagnostics.push_back({DiagnosticSeverity::Error, "VYR0200", std::string("The script is too large: ") + why.what(), unit.Place});
+        diagnostics.push_back(
+            {DiagnosticSeverity::Error, "VYR0200", std::string("The script is too large: ") + why.what(), unit.Place});
     };
     try {
         UnitEmitter(unit, source).Run();

@@ -13,7 +13,8 @@ namespace {
 template <class T> class Hidden {
 public:
     Hidden(std::vector<T>& all, std::size_t count)
-        : all_(all), aside_(std::make_move_iterator(all.begin() + std::ptrdiff_t(count)), std::make_move_iterator(all.end())) {
+        : all_(all),
+          aside_(std::make_move_iterator(all.begin() + std::ptrdiff_t(count)), std::make_move_iterator(all.end())) {
         all.erase(all.begin() + std::ptrdiff_t(count), all.end());
     }
     Hidden(const Hidden&) = delete;
@@ -79,7 +80,8 @@ void BodyEmitter::EmitTryCatch(const TryStatement& attempt) {
     const uint16_t exception = NewSlot();
     Jumps handlers(count);
     for (std::size_t i = count; i--;)
-        handlers[i] = BeginTry(exception, nullptr, {attempt.Body}, resolver_.ResolveTypeRef(attempt.Catches[i].ExceptionType));
+        handlers[i] =
+            BeginTry(exception, nullptr, {attempt.Body}, resolver_.ResolveTypeRef(attempt.Catches[i].ExceptionType));
     EmitStatement(*attempt.Body);
     for (std::size_t i = 0; i < count; i++) EndTry();
     Jumps ends{JumpForward()};
@@ -98,7 +100,8 @@ void BodyEmitter::EmitTryCatch(const TryStatement& attempt) {
     PatchHere(ends);
 }
 
-int BodyEmitter::BeginTry(uint16_t exceptionSlot, const BlockStatement* finally, Nodes<Statement> region, const HostType* type) {
+int BodyEmitter::BeginTry(uint16_t exceptionSlot, const BlockStatement* finally, Nodes<Statement> region,
+                          const HostType* type) {
     tries_.push_back({++lastTryId_, finally, std::move(region), scope_, loops_.size(), catchSlots_.size()});
     return Op(OpCode::BeginTry, int32_t(0), type ? Const(type) : kNone, exceptionSlot);
 }

@@ -26,7 +26,8 @@ void BodyEmitter::EmitLink(const Expression& value) {
     if (value.As<LiteralExpression>()) return EmitConstant(*TryEvaluateConstant(value));
     if (auto* name = value.As<IdentifierExpression>()) return EmitIdentifier(*name);
     if (value.As<ThisExpression>())  // in a state machine's own code it is the machine; lambdas are still the author's
-        return parent_ && IsInStateMachine() && HasInstance() ? EmitInstanceOf(*WrittenIn(), value.Location) : EmitThis(value.Location);
+        return parent_ && IsInStateMachine() && HasInstance() ? EmitInstanceOf(*WrittenIn(), value.Location)
+                                                              : EmitThis(value.Location);
     if (auto* inner = value.As<ParenthesizedExpression>()) return EmitExpression(*inner->Inner);
     if (auto* access = value.As<MemberAccessExpression>()) return EmitMemberAccess(*access);
     if (auto* call = value.As<InvocationExpression>()) return EmitInvocation(*call);
@@ -54,7 +55,8 @@ void BodyEmitter::EmitLink(const Expression& value) {
     } else if (auto* tuple = value.As<TupleExpression>()) {
         TypeList types(Count(tuple->Elements.size()), Builtin().Object);
         for (std::size_t i = 0; i < types.size(); i++)  // not for integers: an int may well hold more
-            if (const HostType* known = tuple->Elements[i]->ResolvedType; known && known->Kind == TypeKind::Struct) types[i] = known;
+            if (const HostType* known = tuple->Elements[i]->ResolvedType; known && known->Kind == TypeKind::Struct)
+                types[i] = known;
         EmitTuple(tuple->Elements, *ValueTupleTypeOf(types));
     } else if (auto* context = value.As<CheckedExpression>()) {
         const int before = std::exchange(checked_, checked_ + (context->IsChecked ? 1 : -1));

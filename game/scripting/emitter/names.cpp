@@ -14,7 +14,8 @@ constexpr const char* kReceiver = "__this0";  // the field of a state machine
 void BodyEmitter::EmitIdentifier(const IdentifierExpression& identifier) {
     const std::string& name = identifier.Name;
     if (const std::optional<uint16_t> slot = TryGetLocal(name)) Op(LoadLocal, *slot);
-    else if (const ClassMember member = FindClassMember(name, false); member.kind) EmitClassMember(member, name, identifier.Location);
+    else if (const ClassMember member = FindClassMember(name, false); member.kind)
+        EmitClassMember(member, name, identifier.Location);
     else if (unit_.GlobalNames.contains(name)) Op(LoadGlobal, NameOf(name));
     else if (!TryEmitMethodAsLambda(identifier, name)) FailValue(identifier.Location, UndefinedNameMessage(name));
 }
@@ -93,7 +94,9 @@ bool BodyEmitter::TryEmitMethodAsLambda(const Expression& method, const std::str
 
 // ---- Members of the script's classes
 
-const ScriptType* BodyEmitter::WrittenIn() const { return IsInStateMachine() ? unit_.MovedFrom.at(currentType_) : currentType_; }
+const ScriptType* BodyEmitter::WrittenIn() const {
+    return IsInStateMachine() ? unit_.MovedFrom.at(currentType_) : currentType_;
+}
 bool BodyEmitter::HasInstance() const {
     return IsInStateMachine() ? WrittenIn() && currentType_->Fields.contains(kReceiver) : !isStatic_;
 }
@@ -104,8 +107,10 @@ BodyEmitter::ClassMember BodyEmitter::FindClassMember(const std::string& name, b
     return WrittenIn() ? FindMemberOf(*WrittenIn(), name, write, HasInstance()) : ClassMember();
 }
 
-BodyEmitter::ClassMember BodyEmitter::FindMemberOf(const ScriptType& type, const std::string& name, bool write, bool hasInstance) {
-    if (const ScriptType* owner = type.FindStaticFieldOwner(name)) return {ClassMember::StaticField, owner, &owner->Fields.at(name)};
+BodyEmitter::ClassMember BodyEmitter::FindMemberOf(const ScriptType& type, const std::string& name, bool write,
+                                                   bool hasInstance) {
+    if (const ScriptType* owner = type.FindStaticFieldOwner(name))
+        return {ClassMember::StaticField, owner, &owner->Fields.at(name)};
     const ScriptMethod* const accessor = type.FindMethodRecursive((write ? "set_" : "get_") + name, write);
     if (accessor && accessor->IsStatic) return {ClassMember::StaticProperty, &type};
     const ScriptField* const field = type.FindFieldRecursive(name);
@@ -116,7 +121,8 @@ BodyEmitter::ClassMember BodyEmitter::FindMemberOf(const ScriptType& type, const
 
 std::string BodyEmitter::UndefinedNameMessage(const std::string& name) {
     if (WrittenIn() && !WrittenIn()->MethodsRecursive(name).empty())
-        return fmt::format("'{0}' is a method and cannot be passed as a value. Pass a lambda that calls it, e.g. x => {0}(x)", name);
+        return fmt::format(
+            "'{0}' is a method and cannot be passed as a value. Pass a lambda that calls it, e.g. x => {0}(x)", name);
     const std::string undefined = "Undefined identifier '" + name + "'";
     if (const std::string note = TypeNoteSuffix({&name, 1}); !note.empty()) return undefined + "." + note;
     const std::string closest = ClosestName(name);

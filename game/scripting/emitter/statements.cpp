@@ -38,8 +38,8 @@ void BodyEmitter::EmitStatement(const Statement& statement) {
         EmitStatement(*context->Body);
         checked_ = before;
     } else {
-        ReportError(statement.Location,
-                    std::string("Unsupported statement: ") + (statement.As<UsingStatement>() ? "UsingStatement" : "YieldStatement"));
+        ReportError(statement.Location, std::string("Unsupported statement: ") +
+                                            (statement.As<UsingStatement>() ? "UsingStatement" : "YieldStatement"));
     }
 }
 
@@ -90,7 +90,8 @@ void BodyEmitter::EmitLoop(const Expression* before, const Statement& body, cons
 void BodyEmitter::EmitForeach(const ForeachStatement& each) {
     const Scope scope(*this);
     const HostType* element = resolver_.ResolveTypeRef(each.ElementType);
-    if (const HostType* source = element || !resolver_.Policy ? nullptr : StaticTypeOf(*each.Source)) element = ElementTypeOf(*source);
+    if (const HostType* source = element || !resolver_.Policy ? nullptr : StaticTypeOf(*each.Source))
+        element = ElementTypeOf(*source);
     EmitExpression(*each.Source);
     Op(CallInstanceDynamic, NameOf("GetEnumerator"), NewCache(), Count(0));
     const uint16_t enumerator = StoreInNewSlot(), variable = Declare(each.VariableName);

@@ -61,14 +61,16 @@ bool Takes(const HostMember& method, const Nodes<Expression>& arguments) {
 
 }  // namespace
 
-const HostMember* ChooseMethod(const MemberList& candidates, const Nodes<Expression>& arguments, const TypeList& typeArguments) {
+const HostMember* ChooseMethod(const MemberList& candidates, const Nodes<Expression>& arguments,
+                               const TypeList& typeArguments) {
     const HostMember* best = nullptr;
     int bestScore = INT_MIN;
     for (const HostMember* method : candidates) {
         if (!Takes(*method, arguments) || method->GenericNames.size() != typeArguments.size()) continue;
         if (!typeArguments.empty() && !(method = method->Close(typeArguments))) continue;
         int score = int(arguments.size()) - int(method->Parameters.size());
-        for (std::size_t i = 0; i < arguments.size(); i++) score += Score(ArgumentStaticType(*arguments[i]), *method->Parameters[i].Type);
+        for (std::size_t i = 0; i < arguments.size(); i++)
+            score += Score(ArgumentStaticType(*arguments[i]), *method->Parameters[i].Type);
         if (score > bestScore) best = method, bestScore = score;
     }
     return best;
@@ -112,7 +114,8 @@ const HostType* BodyEmitter::StaticTypeOf(const Expression& value) {
     if (auto* cast = value.As<CastExpression>()) return UsefulStaticType(resolver_.ResolveTypeRef(cast->TargetType));
     if (auto* name = value.As<IdentifierExpression>()) return UsefulStaticType(TypeOfName(name->Name));
     if (auto* access = value.As<MemberAccessExpression>()) return TypeOfMember(*access, nullptr);
-    if (auto* call = value.As<InvocationExpression>(); call && call->TypeArguments.empty() && call->Target->As<MemberAccessExpression>())
+    if (auto* call = value.As<InvocationExpression>();
+        call && call->TypeArguments.empty() && call->Target->As<MemberAccessExpression>())
         return TypeOfMember(*call->Target->As<MemberAccessExpression>(), call);
 
     const auto* const index = value.As<IndexExpression>();
@@ -162,7 +165,9 @@ const HostType* BodyEmitter::PolicyHidesMembers(const Expression& receiver, cons
     if (!type) return nullptr;
     bool any = false;
     for (const HostMember* member : type->Named(name)) {
-        if (member->Kind > (write ? MemberKind::Property : MemberKind::Method) || !member->IsSeen(Cache::PublicInstance, *type)) continue;
+        if (member->Kind > (write ? MemberKind::Property : MemberKind::Method) ||
+            !member->IsSeen(Cache::PublicInstance, *type))
+            continue;
         if (FilterByPolicy(member, write)) return nullptr;
         any = true;
     }

@@ -45,8 +45,8 @@ void AddObjects(LibraryTypes& types) {
     types.push_back({"System.ValueType", Class, "", common});
     types.push_back({"System.Enum", Class, "ValueType, IComparable", common + ofEnum});
     types.push_back({"System.Nullable<T>", Nullable});
-    types.push_back({"System.Type", Class, "",
-                     {{"string Name", [](Call c) { return MakeText(c.This<TypeCell>().Value->ShortName); }}}});
+    types.push_back(
+        {"System.Type", Class, "", {{"string Name", [](Call c) { return MakeText(c.This<TypeCell>().Value->ShortName); }}}});
 }
 
 void AddInterfaces(LibraryTypes& types) {
@@ -91,15 +91,18 @@ void AddExceptions(LibraryTypes& types) {
         types.push_back({"System." + name + "Exception", Class, "Exception", constructors});
     for (const std::string name : {"ArgumentNull", "ArgumentOutOfRange"})
         types.push_back({"System." + name + "Exception", Class, "ArgumentException", constructors});
-    types.push_back({"VYRGames.Scripting.ScriptRuntimeException", Class, "Exception",
+    types.push_back({"VYRGames.Scripting.ScriptRuntimeException",
+                     Class,
+                     "Exception",
                      {{"bool IsLimit", [](Call c) { return c.This<ExceptionCell>().IsLimit; }}}});
 }
 
 // "Invoke" is the first member of each.
 void AddDelegates(LibraryTypes& types) {
     const auto add = [&](const std::string& name, const std::string& signature) {
-        types.push_back({"System." + name, Delegate, "",
-                         {{signature, [](Call c) { return InvokeDelegate(c.This<DelegateCell>(), c.Values); }}}});
+        types.push_back({"System." + name, Delegate, "", {{signature, [](Call c) {
+                                                               return InvokeDelegate(c.This<DelegateCell>(), c.Values);
+                                                           }}}});
     };
     for (int count = 0; count <= 8; count++) {
         const std::string invoke = " Invoke(" + Numbered(count, "T{0} arg{0}") + ")";
@@ -126,11 +129,14 @@ void AddTuples(LibraryTypes& types) {
         LibraryMembers members{{"new(" + Numbered(count, "T{0} item{0}") + ")", make}};
         for (int i = 1; i <= count; i++)
             members.emplace_back(
-                i == 8 ? "T8 Rest" : fmt::format("T{0} Item{0}", i), [](Call c) { return Loaded(ItemOf(c), *c.Member.Type); },
+                i == 8 ? "T8 Rest" : fmt::format("T{0} Item{0}", i),
+                [](Call c) { return Loaded(ItemOf(c), *c.Member.Type); },
                 [](Call c) { ItemOf(c) = Stored(c[0], *c.Member.Type); });
         types.push_back({"System.ValueTuple<" + Numbered(count) + ">", Struct, "IComparable", std::move(members)});
     }
-    types.push_back({"System.Collections.Generic.KeyValuePair<K,V>", Struct, "",
+    types.push_back({"System.Collections.Generic.KeyValuePair<K,V>",
+                     Struct,
+                     "",
                      {{"new(K key, V value)", make},
                       {"K Key", [](Call c) { return Loaded(c.This<TupleCell>().Items[0], *c.Member.Type); }},
                       {"V Value", [](Call c) { return Loaded(c.This<TupleCell>().Items[1], *c.Member.Type); }}}});

@@ -140,34 +140,37 @@ void CopyItems(std::span<const StackSlot> from, std::span<StackSlot> to, const H
 }
 
 LibraryMembers OfArray() {
-    return Searches("static ", "Array array, ", "object") + LibraryMembers{
-        {"int Length", [](Call c) { return Size(c); }},
-        {"long LongLength", [](Call c) { return int64_t(Size(c)); }},
-        {"int Rank", [](Call c) { return 1; }},
-        {"int GetLength(int dimension)", [](Call c) { return c.Index(0, 1), Size(c); }},
-        {"int GetLowerBound(int dimension)", [](Call c) { return c.Index(0, 1); }},
-        {"int GetUpperBound(int dimension)", [](Call c) { return c.Index(0, 1), Size(c) - 1; }},
-        {"IEnumerator GetEnumerator()", kGetEnumerator<false>},
-        {"generic static T[] Empty()", [](Call c) { return MakeArray(*c.Member.TypeArguments[0], 0); }},
-        {"static void Clear(Array array, int index, int length)",
-         [](Call c) { std::ranges::fill(RangeOf(c, Own(c), 1, 2), DefaultOf(&Own(c).Element())); }},
-        {"static void Copy(Array source, Array destination, int length)",
-         [](Call c) {
-             ListCell& to = c.Argument<ListCell>(1);
-             CopyItems(std::span(Own(c).Items).first(c.Index(2, std::min(Size(c), to.Items.size()) + 1)), to.Items, to.Element());
-         }},
-        {"static void Copy(Array source, int sourceIndex, Array destination, int destinationIndex, int length)",
-         [](Call c) {
-             ListCell& to = c.Argument<ListCell>(2);
-             CopyItems(RangeOf(c, Own(c), 1, 4), RangeOf(c, to, 3, 4), to.Element());
-         }},
-    };
+    return Searches("static ", "Array array, ", "object") +
+           LibraryMembers{
+               {"int Length", [](Call c) { return Size(c); }},
+               {"long LongLength", [](Call c) { return int64_t(Size(c)); }},
+               {"int Rank", [](Call c) { return 1; }},
+               {"int GetLength(int dimension)", [](Call c) { return c.Index(0, 1), Size(c); }},
+               {"int GetLowerBound(int dimension)", [](Call c) { return c.Index(0, 1); }},
+               {"int GetUpperBound(int dimension)", [](Call c) { return c.Index(0, 1), Size(c) - 1; }},
+               {"IEnumerator GetEnumerator()", kGetEnumerator<false>},
+               {"generic static T[] Empty()", [](Call c) { return MakeArray(*c.Member.TypeArguments[0], 0); }},
+               {"static void Clear(Array array, int index, int length)",
+                [](Call c) { std::ranges::fill(RangeOf(c, Own(c), 1, 2), DefaultOf(&Own(c).Element())); }},
+               {"static void Copy(Array source, Array destination, int length)",
+                [](Call c) {
+                    ListCell& to = c.Argument<ListCell>(1);
+                    CopyItems(std::span(Own(c).Items).first(c.Index(2, std::min(Size(c), to.Items.size()) + 1)), to.Items,
+                              to.Element());
+                }},
+               {"static void Copy(Array source, int sourceIndex, Array destination, int destinationIndex, int length)",
+                [](Call c) {
+                    ListCell& to = c.Argument<ListCell>(2);
+                    CopyItems(RangeOf(c, Own(c), 1, 4), RangeOf(c, to, 3, 4), to.Element());
+                }},
+           };
 }
 
 LibraryMembers OfAnyList() {
     const auto make = [](Call c) {
         const auto list = Make<ListCell>(*c.Member.Owner);
-        if (c.Count() && c[0].IsInt()) Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), list->Type->ShortName + "..ctor");
+        if (c.Count() && c[0].IsInt())
+            Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), list->Type->ShortName + "..ctor");
         else if (c.Count())
             for (const StackSlot& item : ItemsOf(c, 0)) Append(*list, item);
         return list;
@@ -198,45 +201,50 @@ void Erase(Call c, std::size_t index, std::size_t count) {
 }
 
 LibraryMembers OfList() {
-    return OfAnyList() + Searches("", "", "T") + LibraryMembers{
-        {"T this[int index]", [](Call c) { return ItemAt(c, c.Index(0, Size(c))); },
-         [](Call c) { Changed(c)[c.Index(0, Size(c))] = Stored(c[1], Own(c).Element()); }},
-        {"void Add(T item)", kAdd},
-        {"void AddRange(IEnumerable collection)",
-         [](Call c) {
-             for (const StackSlot& item : ItemsOf(c, 0)) Append(Own(c), item);
-         }},
-        {"void Insert(int index, T item)", [](Call c) { InsertAt(c, c.Index(0, Size(c) + 1), {c[1]}); }},
-        {"void InsertRange(int index, IEnumerable collection)",
-         [](Call c) {
-             Items items = ItemsOf(c, 1);  // first: walking them may shorten the list
-             InsertAt(c, c.Index(0, Size(c) + 1), std::move(items));
-         }},
-        {"bool Remove(T item)",
-         [](Call c) {
-             const std::size_t index = IndexOf(c);
-             if (index != kNowhere) Erase(c, index, 1);
-             return index != kNowhere;
-         }},
-        {"void RemoveAt(int index)", [](Call c) { Erase(c, c.Index(0, Size(c)), 1); }},
-        {"void RemoveRange(int index, int count)", [](Call c) { Erase(c, std::size_t(c.Int(0)), RangeOf(c, Own(c), 0, 1).size()); }},
-        {"int RemoveAll(Predicate<T> match)",
-         [](Call c) {
-             const std::size_t before = Size(c);
-             Items kept = Where(c, false);
-             return before - (Changed(c) = std::move(kept)).size();
-         }},
-        {"List<T> GetRange(int index, int count)", [](Call c) { return Filled(*Own(c).Type, RangeOf(c, Own(c), 0, 1)); }},
-        {"List<T> FindAll(Predicate<T> match)", [](Call c) { return Filled(*Own(c).Type, Where(c, true)); }},
-        {"T FindLast(Predicate<T> match)", kFind<true>},
-        {"int FindLastIndex(Predicate<T> match)", [](Call c) { return FindIndex(c, true); }},
-        {"bool TrueForAll(Predicate<T> match)",
-         [](Call c) { return FindWhere(c, false, [&](const StackSlot& item) { return !Matches(c, item); }) == kNowhere; }},
-        {"void ForEach(Action<T> action)",
-         [](Call c) { FindWhere(c, false, [&](const StackSlot& item) { return Matches(c, item), false; }); }},
-        {"T[] ToArray()", kToArray},
-        {"IEnumerator GetEnumerator()", kGetEnumerator<false>},
-    };
+    return OfAnyList() + Searches("", "", "T") +
+           LibraryMembers{
+               {"T this[int index]", [](Call c) { return ItemAt(c, c.Index(0, Size(c))); },
+                [](Call c) { Changed(c)[c.Index(0, Size(c))] = Stored(c[1], Own(c).Element()); }},
+               {"void Add(T item)", kAdd},
+               {"void AddRange(IEnumerable collection)",
+                [](Call c) {
+                    for (const StackSlot& item : ItemsOf(c, 0)) Append(Own(c), item);
+                }},
+               {"void Insert(int index, T item)", [](Call c) { InsertAt(c, c.Index(0, Size(c) + 1), {c[1]}); }},
+               {"void InsertRange(int index, IEnumerable collection)",
+                [](Call c) {
+                    Items items = ItemsOf(c, 1);  // first: walking them may shorten the list
+                    InsertAt(c, c.Index(0, Size(c) + 1), std::move(items));
+                }},
+               {"bool Remove(T item)",
+                [](Call c) {
+                    const std::size_t index = IndexOf(c);
+                    if (index != kNowhere) Erase(c, index, 1);
+                    return index != kNowhere;
+                }},
+               {"void RemoveAt(int index)", [](Call c) { Erase(c, c.Index(0, Size(c)), 1); }},
+               {"void RemoveRange(int index, int count)",
+                [](Call c) { Erase(c, std::size_t(c.Int(0)), RangeOf(c, Own(c), 0, 1).size()); }},
+               {"int RemoveAll(Predicate<T> match)",
+                [](Call c) {
+                    const std::size_t before = Size(c);
+                    Items kept = Where(c, false);
+                    return before - (Changed(c) = std::move(kept)).size();
+                }},
+               {"List<T> GetRange(int index, int count)",
+                [](Call c) { return Filled(*Own(c).Type, RangeOf(c, Own(c), 0, 1)); }},
+               {"List<T> FindAll(Predicate<T> match)", [](Call c) { return Filled(*Own(c).Type, Where(c, true)); }},
+               {"T FindLast(Predicate<T> match)", kFind<true>},
+               {"int FindLastIndex(Predicate<T> match)", [](Call c) { return FindIndex(c, true); }},
+               {"bool TrueForAll(Predicate<T> match)",
+                [](Call c) {
+                    return FindWhere(c, false, [&](const StackSlot& item) { return !Matches(c, item); }) == kNowhere;
+                }},
+               {"void ForEach(Action<T> action)",
+                [](Call c) { FindWhere(c, false, [&](const StackSlot& item) { return Matches(c, item), false; }); }},
+               {"T[] ToArray()", kToArray},
+               {"IEnumerator GetEnumerator()", kGetEnumerator<false>},
+           };
 }
 
 // What a queue gives next, or a stack.
@@ -247,7 +255,8 @@ template <bool isQueue, bool removes> StackSlot TakeNext(Call c) {
     if (!removes) return item;
     if (isQueue) Changed(c)[list.Head++] = {};
     else Changed(c).pop_back();
-    if (list.Head * 2 > Size(c)) list.Items.erase(list.Items.begin(), list.Items.begin() + std::ptrdiff_t(std::exchange(list.Head, 0)));
+    if (list.Head * 2 > Size(c))
+        list.Items.erase(list.Items.begin(), list.Items.begin() + std::ptrdiff_t(std::exchange(list.Head, 0)));
     return item;
 }
 
@@ -262,7 +271,9 @@ template <bool isQueue, bool removes> LibraryMembers Taking(const std::string& n
 
 LibraryMembers OfQueue() {
     return OfAnyList() + Taking<true, true>("Dequeue") + Taking<true, false>("Peek") +
-           LibraryMembers{{"void Enqueue(T item)", kAdd}, {"T[] ToArray()", kToArray}, {"IEnumerator GetEnumerator()", kGetEnumerator<false>}};
+           LibraryMembers{{"void Enqueue(T item)", kAdd},
+                          {"T[] ToArray()", kToArray},
+                          {"IEnumerator GetEnumerator()", kGetEnumerator<false>}};
 }
 
 LibraryMembers OfStack() {
@@ -272,7 +283,9 @@ LibraryMembers OfStack() {
         return array;
     };
     return OfAnyList() + Taking<false, true>("Pop") + Taking<false, false>("Peek") +
-           LibraryMembers{{"void Push(T item)", kAdd}, {"T[] ToArray()", topFirst}, {"IEnumerator GetEnumerator()", kGetEnumerator<true>}};
+           LibraryMembers{{"void Push(T item)", kAdd},
+                          {"T[] ToArray()", topFirst},
+                          {"IEnumerator GetEnumerator()", kGetEnumerator<true>}};
 }
 
 LibraryMembers OfEnumerator() {

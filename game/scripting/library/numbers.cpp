@@ -41,21 +41,24 @@ LibraryMembers OfPrimitive(const std::string& self) {
 
 template <class T> void AddNumber(LibraryTypes& types, const std::string& name, TypeKind kind) {
     using Limits = std::numeric_limits<T>;
-    LibraryMembers members = OfPrimitive(name) + LibraryMembers{
-        {"static " + name + " MinValue", [](Call c) { return FromValue(Limits::lowest()); }},
-        {"static " + name + " MaxValue", [](Call c) { return FromValue(Limits::max()); }},
-        {"string ToString(string format)", [](Call c) { return FormatValue(c.Self, c[0].IsNull() ? u"" : c.Text(0)); }},
-    };
-    if constexpr (std::is_floating_point_v<T>)
-        members = members + LibraryMembers{
-            {"static " + name + " Epsilon", [](Call c) { return Limits::denorm_min(); }},
-            {"static " + name + " NaN", [](Call c) { return Limits::quiet_NaN(); }},
-            {"static " + name + " PositiveInfinity", [](Call c) { return Limits::infinity(); }},
-            {"static " + name + " NegativeInfinity", [](Call c) { return -Limits::infinity(); }},
-            {"static bool IsNaN(" + name + " value)", [](Call c) { return std::isnan(c.Number(0)); }},
-            {"static bool IsInfinity(" + name + " value)", [](Call c) { return std::isinf(c.Number(0)); }},
-            {"static bool IsFinite(" + name + " value)", [](Call c) { return std::isfinite(c.Number(0)); }},
+    LibraryMembers members =
+        OfPrimitive(name) +
+        LibraryMembers{
+            {"static " + name + " MinValue", [](Call c) { return FromValue(Limits::lowest()); }},
+            {"static " + name + " MaxValue", [](Call c) { return FromValue(Limits::max()); }},
+            {"string ToString(string format)", [](Call c) { return FormatValue(c.Self, c[0].IsNull() ? u"" : c.Text(0)); }},
         };
+    if constexpr (std::is_floating_point_v<T>)
+        members =
+            members + LibraryMembers{
+                          {"static " + name + " Epsilon", [](Call c) { return Limits::denorm_min(); }},
+                          {"static " + name + " NaN", [](Call c) { return Limits::quiet_NaN(); }},
+                          {"static " + name + " PositiveInfinity", [](Call c) { return Limits::infinity(); }},
+                          {"static " + name + " NegativeInfinity", [](Call c) { return -Limits::infinity(); }},
+                          {"static bool IsNaN(" + name + " value)", [](Call c) { return std::isnan(c.Number(0)); }},
+                          {"static bool IsInfinity(" + name + " value)", [](Call c) { return std::isinf(c.Number(0)); }},
+                          {"static bool IsFinite(" + name + " value)", [](Call c) { return std::isfinite(c.Number(0)); }},
+                      };
     types.push_back({"System." + name, kind, "IComparable", std::move(members)});
 }
 

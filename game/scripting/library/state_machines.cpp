@@ -39,7 +39,8 @@ LibraryMembers OfAsyncBuilder() {
         {"static object GetAwaiter(object awaitable)", [](Call c) { return AsyncRuntime::GetAwaiter(c[0]); }},
         {"static bool IsCompleted(object awaiter)", [](Call c) { return AsyncRuntime::IsCompleted(c[0]); }},
         {"static object GetResult(object awaiter)", [](Call c) { return AsyncRuntime::GetResult(c[0]); }},
-        {"static void AwaitOnCompleted(object awaiter, ScriptObject sm)", [](Call c) { AsyncRuntime::AwaitOnCompleted(c[0], c[1]); }},
+        {"static void AwaitOnCompleted(object awaiter, ScriptObject sm)",
+         [](Call c) { AsyncRuntime::AwaitOnCompleted(c[0], c[1]); }},
         {"static void SetResult(object builder, object value)",
          [](Call c) {
              if (!c[0].IsNull() && !BuilderOf(c).TryComplete(Status::Done, c[1]))
@@ -51,7 +52,8 @@ LibraryMembers OfAsyncBuilder() {
          }},
         {"static void PushHandler(ScriptObject sm, int handlerPc, string typeName, string variableName, int exitPc)",
          [](Call c) { Push(c, {c.Int(1), c[2], c[3]}); }},
-        {"static void PushFinally(ScriptObject sm, int finallyPc)", [](Call c) { Push(c, {.HandlerPc = c.Int(1), .IsFinally = true}); }},
+        {"static void PushFinally(ScriptObject sm, int finallyPc)",
+         [](Call c) { Push(c, {.HandlerPc = c.Int(1), .IsFinally = true}); }},
         {"static void PopHandler(ScriptObject sm)",
          [](Call c) {
              if (auto& records = AsyncRuntime::HandlersOf(c[0]); !records.empty()) records.pop_back();

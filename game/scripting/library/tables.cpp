@@ -123,7 +123,8 @@ void AddAll(TableCell& table, const HeapVector<StackSlot>& items) {
 LibraryMembers OfAnyTable() {
     const auto make = [](Call c) {
         const auto table = Make<TableCell>(*c.Member.Owner);
-        if (c.Count() && c[0].IsInt()) Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), table->Type->ShortName + "..ctor");
+        if (c.Count() && c[0].IsInt())
+            Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), table->Type->ShortName + "..ctor");
         else if (c.Count()) AddAll(*table, ItemsOf(c, 0));
         return table;
     };
@@ -152,7 +153,8 @@ LibraryMembers OfDictionary() {
         {"V this[K key]",
          [](Call c) {
              if (const TableCell::Entry* entry = Find(c)) return Loaded(entry->value, c.TypeArgument(1));
-             Raise("KeyNotFoundException", "The given key '" + Utf8Of(TextOf(c[0])) + "' was not present in the dictionary.");
+             Raise("KeyNotFoundException",
+                   "The given key '" + Utf8Of(TextOf(c[0])) + "' was not present in the dictionary.");
          },
          [](Call c) {
              if (TableCell::Entry* entry = Find(c)) entry->value = Stored(c[1], c.TypeArgument(1));
@@ -168,7 +170,8 @@ LibraryMembers OfDictionary() {
         {"bool ContainsValue(V value)",
          [](Call c) {
              Budget::Work(Own(c).Entries.size() * 4);
-             return std::ranges::any_of(Own(c).Entries, [&](auto& entry) { return !entry.removed && ItemsEqual(entry.value, c[0]); });
+             return std::ranges::any_of(Own(c).Entries,
+                                        [&](auto& entry) { return !entry.removed && ItemsEqual(entry.value, c[0]); });
          }},
         {"bool TryGetValue(K key, out V value)",
          [](Call c) {

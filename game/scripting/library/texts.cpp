@@ -184,7 +184,8 @@ LibraryMembers StaticsOfString() {
              return c[0].IsNull() || (Budget::Work(c.Text(0).size()), c.Text(0).find_first_not_of(kWhiteSpace) == kNowhere);
          }},
         {"static bool Equals(string a, string b)", [](Call c) { return ItemsEqual(c[0], c[1]); }},
-        {"static int Compare(string a, string b)", [](Call c) { return c[0].IsNull() ? -!c[1].IsNull() : CompareValues(c[0], c[1]); }},
+        {"static int Compare(string a, string b)",
+         [](Call c) { return c[0].IsNull() ? -!c[1].IsNull() : CompareValues(c[0], c[1]); }},
         {"static string Join(object separator, IEnumerable values)", join},
         {"static string Concat(object a, object b)", concat},
         {"static string Concat(object a, object b, object c)", concat},
@@ -207,8 +208,10 @@ LibraryMembers SearchesOfString(const std::string& piece) {
         {declare("int IndexOf({0} value, int startIndex)"), indexOf},
         {declare("int LastIndexOf({0} value)"), [](Call c) { return FindLast(Own(c), Piece(c, 0)); }},
         {declare("bool Contains({0} value)"), [](Call c) { return Find(Own(c), Piece(c, 0), 0) != kNowhere; }},
-        {declare("bool StartsWith({0} value)"), [](Call c) { return Budget::Work(Piece(c, 0).size()), Own(c).starts_with(c.Text(0)); }},
-        {declare("bool EndsWith({0} value)"), [](Call c) { return Budget::Work(Piece(c, 0).size()), Own(c).ends_with(c.Text(0)); }},
+        {declare("bool StartsWith({0} value)"),
+         [](Call c) { return Budget::Work(Piece(c, 0).size()), Own(c).starts_with(c.Text(0)); }},
+        {declare("bool EndsWith({0} value)"),
+         [](Call c) { return Budget::Work(Piece(c, 0).size()), Own(c).ends_with(c.Text(0)); }},
         {declare("string Replace({0} oldValue, {0} newValue)"), [](Call c) { return Replaced(c, Own(c)); }},
         {declare("string[] Split({0} separator)"), kSplit},
     };
@@ -228,7 +231,8 @@ LibraryMembers OfString() {
         {"int Length", [](Call c) { return Own(c).size(); }},
         {"char this[int index]",
          [](Call c) {
-             if (uint64_t(c[0].I64) >= Own(c).size()) Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
+             if (uint64_t(c[0].I64) >= Own(c).size())
+                 Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
              return Own(c)[std::size_t(c.Int(0))];
          }},
         {"string Substring(int startIndex)", substring},
@@ -300,7 +304,8 @@ LibraryMembers OfStringBuilder() {
          }},
         {"StringBuilder Remove(int startIndex, int length)",
          [](Call c) { return Become(c, Spliced(Built(c).Text, Span(c, Built(c).Text), u"")); }},
-        {"StringBuilder Replace(string oldValue, string newValue)", [](Call c) { return Become(c, Replaced(c, Built(c).Text)); }},
+        {"StringBuilder Replace(string oldValue, string newValue)",
+         [](Call c) { return Become(c, Replaced(c, Built(c).Text)); }},
     };
     AddFormats(members, "StringBuilder AppendFormat", [](Call c) { return AppendFormatOf(c, Built(c)), c.Self; });
     return members;

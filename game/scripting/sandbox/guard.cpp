@@ -18,9 +18,17 @@ using Guard = MethodInvocationGuard;
 using Reason = std::optional<std::string>;
 
 // Nothing is registered in these today. They stay closed if somebody does.
-const NameList kDeniedNamespaces{"System.Reflection",     "System.IO",       "System.Diagnostics",   "System.Net",
-                                 "System.Runtime.Interop", "System.Runtime.Loader", "System.Threading", "System.Security",
-                                 "System.Configuration",  "System.Resources", "Platform"};
+const NameList kDeniedNamespaces{"System.Reflection",
+                                 "System.IO",
+                                 "System.Diagnostics",
+                                 "System.Net",
+                                 "System.Runtime.Interop",
+                                 "System.Runtime.Loader",
+                                 "System.Threading",
+                                 "System.Security",
+                                 "System.Configuration",
+                                 "System.Resources",
+                                 "Platform"};
 const NameList kExemptNamespaces{"System.Threading.Tasks"};
 constexpr std::string_view kDeniedTypes[] = {
     "System.Type", "System.Activator", "System.AppDomain",         "System.AppContext",      "System.Environment",
@@ -46,7 +54,8 @@ Reason TypeDenialReason(const HostType& type) {
 
 Reason PolicyDenialReason(const HostMember& member, bool write) {
     if (!Guard::CurrentPolicy() || IsTrusted() || Guard::CurrentPolicy()->AllowsMember(member, write)) return {};
-    return fmt::format("'{}.{}'{} is not in the script API policy", member.Owner->Name, member.Name, write ? " (write)" : "");
+    return fmt::format("'{}.{}'{} is not in the script API policy", member.Owner->Name, member.Name,
+                       write ? " (write)" : "");
 }
 
 Reason ProtectionDenialReason(const HostMember& member) {
@@ -97,7 +106,8 @@ void Guard::Unregister(int registration) {
 void Guard::CheckMemberAccess(const HostMember& member, bool write) {
     const uint64_t stamp = (uint64_t(policy_ ? policy_->Id : 0) + 1) << 32 | uint32_t(trust_);
     if (member.PassedGuard[write] == stamp) return;
-    if (member.Kind != MemberKind::Constructor || !member.Owner->Is(*Builtin().Exception)) Refuse(TypeDenialReason(*member.Owner));
+    if (member.Kind != MemberKind::Constructor || !member.Owner->Is(*Builtin().Exception))
+        Refuse(TypeDenialReason(*member.Owner));
     Refuse(PolicyDenialReason(member, write));
     Refuse(ProtectionDenialReason(member));
     Refuse(NonPublicDenialReason(member));
@@ -115,6 +125,8 @@ void Guard::CheckConstructor(const HostMember& constructor, Arguments arguments)
     ObjectSandboxGate::CheckCall(constructor, {}, arguments);
 }
 
-bool Guard::IsBlocked(const HostMember& method) { return TypeDenialReason(*method.Owner) || PolicyDenialReason(method, false); }
+bool Guard::IsBlocked(const HostMember& method) {
+    return TypeDenialReason(*method.Owner) || PolicyDenialReason(method, false);
+}
 
 }  // namespace VYRGames::Scripting

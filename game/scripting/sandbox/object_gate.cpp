@@ -38,7 +38,8 @@ bool IsTrusted() { return Guard::CurrentTrustLevel() > ScriptTrustLevel::Untrust
 bool IsOfTrustedType(const HostMember& member) { return Budget::Limits().TrustedHostTypes.contains(member.Owner->Record); }
 
 bool IsGuarded(const engine::TypeRecord* type) {
-    return type && std::ranges::any_of(Data().guarded, [&](const engine::TypeRecord* guarded) { return type->Is(*guarded); });
+    return type &&
+           std::ranges::any_of(Data().guarded, [&](const engine::TypeRecord* guarded) { return type->Is(*guarded); });
 }
 
 // Full for all that is not guarded, and for what was destroyed: that is null to everybody.

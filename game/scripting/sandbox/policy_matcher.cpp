@@ -131,7 +131,8 @@ std::optional<const HostType*> ApiPolicyMatcher::FindRedirect(const HostType& ty
 
 const HostType* ApiPolicyMatcher::InheritedRedirectTarget(std::string_view name) const {
     for (const ScriptRedirect& redirect : policy_.Redirects) {
-        const HostType* const target = redirect.Inherited && Covers(redirect, name) ? FindHostType(redirect.Target) : nullptr;
+        const HostType* const target =
+            redirect.Inherited && Covers(redirect, name) ? FindHostType(redirect.Target) : nullptr;
         if (target && !HostMemberCache::GetMethods(*target, name, HostMemberCache::DeclaredStatic).empty()) return target;
     }
     return nullptr;

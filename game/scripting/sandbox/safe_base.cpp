@@ -13,10 +13,10 @@ ScriptApiPolicy ScriptApiPolicy::SafeBase() {
                      "Func`5", "Predicate`1", "Comparison`1"});
     allow("System", {"ValueTuple`1", "ValueTuple`2", "ValueTuple`3", "ValueTuple`4", "ValueTuple`5", "ValueTuple`6",
                      "ValueTuple`7", "ValueTuple`8", "IDisposable", "IComparable", "IComparable`1", "IEquatable`1"});
-    allow("System", {"Exception", "InvalidOperationException", "ArgumentException", "ArgumentNullException",
-                     "ArgumentOutOfRangeException", "NotSupportedException", "NotImplementedException",
-                     "IndexOutOfRangeException", "NullReferenceException", "FormatException", "DivideByZeroException",
-                     "OverflowException"});
+    allow("System",
+          {"Exception", "InvalidOperationException", "ArgumentException", "ArgumentNullException",
+           "ArgumentOutOfRangeException", "NotSupportedException", "NotImplementedException", "IndexOutOfRangeException",
+           "NullReferenceException", "FormatException", "DivideByZeroException", "OverflowException"});
     allow("System.Collections", {"IEnumerable", "IEnumerator"});
     allow("System.Collections.Generic",
           {"List`1", "Dictionary`2", "HashSet`1", "Queue`1", "Stack`1", "KeyValuePair`2", "IEnumerable`1", "IEnumerator`1",

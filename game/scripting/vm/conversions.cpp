@@ -82,7 +82,8 @@ StackSlot Stored(StackSlot value, const HostType& type) {
     if (value.IsNull()) return DefaultOf(&type);
     ConvertArgument(value, type);
     if (!Fits(value, type))
-        Raise("ArgumentException", fmt::format("A value of type {} cannot be used as {}.", TypeNameOf(value), type.ShortName));
+        Raise("ArgumentException",
+              fmt::format("A value of type {} cannot be used as {}.", TypeNameOf(value), type.ShortName));
     if (type.Kind == TypeKind::Enum && value.IsInt()) return FromValue(ToValue(value, *type.Record));
     return Loaded(value, type);
 }

@@ -16,13 +16,13 @@ StackSlot Stored(StackSlot, const HostType&);
 StackSlot Loaded(const StackSlot&, const HostType&);  // read from there: a structure is copied again
 StackSlot DefaultOf(const HostType*);                 // null for null
 bool IsScriptTypeMatch(const HostType& expected, const StackSlot&);
-int64_t Truncate(double);                // saturates; NaN is 0
+int64_t Truncate(double);           // saturates; NaN is 0
 int64_t ToIndex(const StackSlot&);  // of a length or an index: halves to even, null is 0
 
 // ---- What every value has
 
-StackSlot TextOf(const StackSlot&);  // "" for null
-bool IsAbsent(const StackSlot&);     // null, or an engine object that was destroyed
+StackSlot TextOf(const StackSlot&);                   // "" for null
+bool IsAbsent(const StackSlot&);                      // null, or an engine object that was destroyed
 bool ItemsEqual(const StackSlot&, const StackSlot&);  // without operators; NaN equals itself. For collections
 std::size_t HashOf(const StackSlot&);
 int CompareValues(const StackSlot&, const StackSlot&);  // texts by code unit; NaN is lowest

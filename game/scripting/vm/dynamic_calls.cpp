@@ -66,7 +66,8 @@ bool FindOnHostType(const HostType& type, std::string_view name, const TypeList*
         if (!entry.Member) entry.Member = FindExtensionMethod(type, name, arguments.size(), types);
     }
     if (!entry.Member && types)
-        Fail("No generic method '{}<{} args>' on {} with {} argument(s)", name, types->size(), type.ShortName, arguments.size());
+        Fail("No generic method '{}<{} args>' on {} with {} argument(s)", name, types->size(), type.ShortName,
+             arguments.size());
     if (!entry.Member) Fail("No method '{}' on {} with {} argument(s)", name, type.ShortName, arguments.size());
     return entry.IsExtension || type.Named(name).size() > 1;
 }

@@ -15,7 +15,8 @@ InlineCache::Entry FindScriptMember(const ScriptType& type, std::string_view nam
     if (const InlineCache::Entry* hit = cache.TryHit(type.Id)) return *hit;
     InlineCache::Entry entry{.ReceiverType = type.Id};
     entry.Method = type.FindMethodRecursive((write ? "set_" : "get_") + std::string(name), write);
-    if (!entry.Method && !(entry.Field = type.FindFieldRecursive(name))) Fail("No field '{}' on script type {}", name, type.Name);
+    if (!entry.Method && !(entry.Field = type.FindFieldRecursive(name)))
+        Fail("No field '{}' on script type {}", name, type.Name);
     return cache.Insert(entry);
 }
 
@@ -31,7 +32,10 @@ int ScoreIndexerArguments(const HostMember& indexer, Arguments indices) {
     int score = 0;
     for (std::size_t i = 0; i < indices.size(); i++) {
         const HostType &wanted = *indexer.Parameters[i].Type, &given = TypeOf(indices[i]);
-        score += &wanted == &given ? 100 : wanted.Kind == TypeKind::Object ? 30 : wanted.IsPrimitive() && given.IsPrimitive() ? 20 : 1;
+        score += &wanted == &given                             ? 100
+                 : wanted.Kind == TypeKind::Object             ? 30
+                 : wanted.IsPrimitive() && given.IsPrimitive() ? 20
+                                                               : 1;
     }
     return score;
 }
@@ -63,7 +67,8 @@ ListCell* AsArray(const StackSlot& value) {
 StackSlot& ElementOf(ListCell& array, Arguments indices) {
     if (indices.size() != 1) Raise("ArgumentException", "An array takes one index.");
     const int64_t index = indices[0].IsInt() ? indices[0].I64 : ToIndex(indices[0]);
-    if (uint64_t(index) >= array.Items.size()) Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
+    if (uint64_t(index) >= array.Items.size())
+        Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
     return array.Items[std::size_t(index)];
 }
 

@@ -88,7 +88,7 @@ StackSlot InvokeWithOmitted(const HostMember& method, const StackSlot& receiver,
         Fail("No method '{}' on {} with {} argument(s)", method.Name, method.Owner->ShortName, given.size());
     engine::List<StackSlot> all(given.begin(), given.end());
     for (const HostParameter& omitted : std::span(method.Parameters).subspan(given.size()))
-        all.push_back(omitted.Default ? FromValue(*omitted.Default)
+        all.push_back(omitted.Default           ? FromValue(*omitted.Default)
                       : omitted.Type->Element() ? MakeArray(*omitted.Type->Element(), 0)
                                                 : StackSlot());
     StackSlot result = InvokeHostMethod(method, receiver, all);
@@ -104,9 +104,9 @@ StackSlot InvokeHostMethod(const HostMember& method, const StackSlot& receiver, 
     Prepare(method, arguments);
     if (method.Kind == MemberKind::Constructor) Guard::CheckConstructor(method, arguments);
     else Guard::Check(method, receiver, arguments);
-    return Gate::FilterMemberResult(
-        method.Source ? CallThroughRegistry(method, receiver, arguments) : CallNative(method.Run, method, receiver, arguments),
-        method);
+    return Gate::FilterMemberResult(method.Source ? CallThroughRegistry(method, receiver, arguments)
+                                                  : CallNative(method.Run, method, receiver, arguments),
+                                    method);
 }
 
 StackSlot InvokeExtensionMethod(const HostMember& method, const StackSlot& receiver, Arguments arguments) {
@@ -135,7 +135,8 @@ void WriteHostMember(const HostMember& member, const StackSlot& receiver, const 
     StackSlot value = given;
     Prepare(member, "value", *member.Type, value);
     if (!member.Source) return void(CallNative(member.Write, member, receiver, {&value, 1}));
-    if (member.Name == "Capacity" && value.IsInt()) Budget::CountAllocation(value.I64, member.Owner->ShortName + ".Capacity");
+    if (member.Name == "Capacity" && value.IsInt())
+        Budget::CountAllocation(value.I64, member.Owner->ShortName + ".Capacity");
     const Budget::TrustedCall trusted(member.Owner->Record);
     member.Source->Set(TargetOf(member, receiver), ToValue(value, member.Source->Type()));
 }

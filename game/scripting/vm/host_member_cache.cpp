@@ -3,13 +3,35 @@
 namespace VYRGames::Scripting::VirtualMachine {
 namespace {
 
-constexpr std::string_view kPreloadedTypeNames[] = {
-    "Engine.SceneObject", "Engine.Transform", "Engine.Component", "Engine.Behaviour", "Engine.Object", "Engine.Body",
-    "Engine.Collider", "Engine.Camera", "Engine.Light", "Engine.Renderer", "Engine.MeshRenderer", "Engine.Vec2",
-    "Engine.Vec3", "Engine.Vec4", "Engine.Quat", "Engine.Colour", "Engine.Colour32", "Engine.Mat4", "Engine.Maths",
-    "Engine.Time", "Engine.Random", "Engine.Animator", "Engine.AudioSource", "Engine.AudioListener",
-    "System.Collections.Generic.List`1", "System.Collections.Generic.Dictionary`2", "System.Collections.Generic.HashSet`1",
-    "System.Collections.Generic.IEnumerable`1", "System.Collections.Generic.IEnumerator`1"};
+constexpr std::string_view kPreloadedTypeNames[] = {"Engine.SceneObject",
+                                                    "Engine.Transform",
+                                                    "Engine.Component",
+                                                    "Engine.Behaviour",
+                                                    "Engine.Object",
+                                                    "Engine.Body",
+                                                    "Engine.Collider",
+                                                    "Engine.Camera",
+                                                    "Engine.Light",
+                                                    "Engine.Renderer",
+                                                    "Engine.MeshRenderer",
+                                                    "Engine.Vec2",
+                                                    "Engine.Vec3",
+                                                    "Engine.Vec4",
+                                                    "Engine.Quat",
+                                                    "Engine.Colour",
+                                                    "Engine.Colour32",
+                                                    "Engine.Mat4",
+                                                    "Engine.Maths",
+                                                    "Engine.Time",
+                                                    "Engine.Random",
+                                                    "Engine.Animator",
+                                                    "Engine.AudioSource",
+                                                    "Engine.AudioListener",
+                                                    "System.Collections.Generic.List`1",
+                                                    "System.Collections.Generic.Dictionary`2",
+                                                    "System.Collections.Generic.HashSet`1",
+                                                    "System.Collections.Generic.IEnumerable`1",
+                                                    "System.Collections.Generic.IEnumerator`1"};
 
 const HostMember* First(const HostType& type, std::string_view name, MemberKind kind, Look look) {
     for (const HostMember* member : type.Named(name))

@@ -136,8 +136,9 @@ TypeList DirectAncestors(const HostType& type) {
     }
     const bool hasBase = !direct.empty() && direct.front()->Kind != TypeKind::Interface;
     if (hasBase || type.Kind == TypeKind::Object || type.Kind == TypeKind::Interface) return direct;
-    direct.insert(direct.begin(),
-                  FindLibraryType(type.Kind == TypeKind::Enum ? "Enum" : type.IsValueType() ? "ValueType" : "Object"));
+    direct.insert(direct.begin(), FindLibraryType(type.Kind == TypeKind::Enum ? "Enum"
+                                                  : type.IsValueType()        ? "ValueType"
+                                                                              : "Object"));
     return direct;
 }
 
@@ -215,9 +216,10 @@ bool HostMember::IsSeen(Look look, const HostType& through) const {
 }
 
 bool HostMember::AcceptsOmittedTail(std::size_t count) const {
-    return count < Parameters.size() && std::all_of(Parameters.begin() + count, Parameters.end(), [&](const auto& each) {
-               return each.Default || (each.IsRest && &each == &Parameters.back());
-           });
+    return count < Parameters.size() &&
+           std::all_of(
+               Parameters.begin() + count, Parameters.end(),
+               [&](const auto& each) { return each.Default || (each.IsRest && &each == &Parameters.back()); });
 }
 
 const HostMember* HostMember::Close(const TypeList& arguments) const {
@@ -340,8 +342,19 @@ const BuiltinTypes& Builtin() {
     static const BuiltinTypes types = [] {
         const auto of = FindLibraryType;
         return BuiltinTypes{
-            of("Void"),      of("Object"), of("Boolean"), of("Char"), of("Int32"), of("Int64"), of("Single"), of("Double"),
-            of("String"),    of("Type"),   of("Exception"), of("ScriptRuntimeException"), of("ScriptObject"),
+            of("Void"),
+            of("Object"),
+            of("Boolean"),
+            of("Char"),
+            of("Int32"),
+            of("Int64"),
+            of("Single"),
+            of("Double"),
+            of("String"),
+            of("Type"),
+            of("Exception"),
+            of("ScriptRuntimeException"),
+            of("ScriptObject"),
             of("LambdaValue"),
             {of("Object"), of("Boolean"), of("Int32"), of("Int64"), of("Single"), of("Double"), nullptr, of("Char")}};
     }();

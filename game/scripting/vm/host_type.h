@@ -74,7 +74,9 @@ public:
     bool IsValueType() const { return Kind >= TypeKind::Bool && Kind <= TypeKind::Nullable; }
     bool TakesNull() const { return !IsValueType() || Kind == TypeKind::Nullable; }
     bool IsOpen() const;  // mentions a Parameter
-    const HostType* Element() const { return Kind == TypeKind::Array || Kind == TypeKind::Nullable ? Arguments[0] : nullptr; }
+    const HostType* Element() const {
+        return Kind == TypeKind::Array || Kind == TypeKind::Nullable ? Arguments[0] : nullptr;
+    }
 
     bool Is(const HostType& other) const { return this == &other || IsBelow(other); }  // can be used as one
     const HostType* Base() const { return Details().base; }

@@ -66,9 +66,7 @@ StackSlot FromValue(const Value& value) {
         case Kind::UInt64: return StackSlot::FromI64(int64_t(Inside<uint64_t>(value)));
         case Kind::Float: return StackSlot::FromF32(Inside<float>(value));
         case Kind::Double: return StackSlot::FromF64(Inside<double>(value));
-        case Kind::Text:
-            Budget::Work(Inside<std::string>(value).size());
-            return MakeText(Inside<std::string>(value));
+        case Kind::Text: Budget::Work(Inside<std::string>(value).size()); return MakeText(Inside<std::string>(value));
         case Kind::Type: return Make<TypeCell>(HostTypeOf(*Inside<const engine::TypeRecord*>(value)));
         case Kind::List: return ArrayFrom(value);
         case Kind::Callback: return DelegateFrom(value);

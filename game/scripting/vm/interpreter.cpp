@@ -35,7 +35,8 @@ public:
     StackSlot Run() {
         using enum OpCode;
         for (;;) {
-            if (--Budget::Fuel < 0) [[unlikely]] Budget::CheckBudget();
+            if (--Budget::Fuel < 0) [[unlikely]]
+                Budget::CheckBudget();
             switch (const OpCode op = Read<OpCode>(code_)) {
                 case Nop: break;
                 case PushConst: Push(Next<StackSlot>()); break;
@@ -220,7 +221,8 @@ private:
     // ---- Members
 
     static const ScriptField* CachedField(const ScriptObject* object, const InlineCache& cache) {
-        const ScriptField* const field = object && object->Class->Id == cache.Newest.ReceiverType ? cache.Newest.Field : nullptr;
+        const ScriptField* const field =
+            object && object->Class->Id == cache.Newest.ReceiverType ? cache.Newest.Field : nullptr;
         return field && !field->IsStatic ? field : nullptr;
     }
 

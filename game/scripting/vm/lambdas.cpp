@@ -27,7 +27,9 @@ public:
         // Shared with the callback host, which may keep the call for later.
         const auto result = std::make_shared<Value>();
         std::function<void()> run = [self = std::static_pointer_cast<LambdaShim>(shared_from_this()), result,
-                                     values = std::vector(arguments.begin(), arguments.end())] { *result = self->Run(values); };
+                                     values = std::vector(arguments.begin(), arguments.end())] {
+            *result = self->Run(values);
+        };
         const DelegateCell& delegate = *delegate_.Slot.As<DelegateCell>();
         if (!delegate.Host || (ScriptLock(), VM::IsRunning())) run();
         else delegate.Host->Invoke(std::shared_ptr(delegate.Context), std::move(run));
@@ -128,8 +130,7 @@ StackSlot DelegateFrom(const Value& callback) {
 
 void HostEventRef::Apply(StackSlot handler, bool subscribe) const {
     if (handler.IsNull()) return;
-    if (Event->Type->Kind != TypeKind::Delegate)
-        Fail("Lambdas of arity {} not supported (max 8)", Event->Parameters.size());
+    if (Event->Type->Kind != TypeKind::Delegate) Fail("Lambdas of arity {} not supported (max 8)", Event->Parameters.size());
     handler = Stored(handler, *Event->Type);
     MethodInvocationGuard::CheckMemberWrite(*Event);
     ObjectSandboxGate::CheckCall(*Event, Target, {&handler, 1});

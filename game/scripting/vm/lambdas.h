@@ -6,7 +6,10 @@ namespace VYRGames::Scripting::VirtualMachine {
 
 struct LambdaValue final : CellOf<CellKind::Lambda> {
     LambdaValue(const Chunk& body, Arguments captures, std::size_t arity)
-        : CellOf(*Builtin().Lambda), Body(body), Captures(captures.begin(), captures.end()), ArityCount(arity),
+        : CellOf(*Builtin().Lambda),
+          Body(body),
+          Captures(captures.begin(), captures.end()),
+          ArityCount(arity),
           program_(body.Owner) {}
     void Trace(Tracer& visit) override {
         for (StackSlot& capture : Captures) visit(capture);
@@ -26,7 +29,7 @@ struct DelegateCell final : CellOf<CellKind::Delegate> {
     DelegateCell(const HostType& type, StackSlot target) : CellOf(type), Target(std::move(target)) {}
     void Trace(Tracer& visit) override { visit(Target); }
 
-    StackSlot Target;  // a lambda, or the box of a callback that the host made
+    StackSlot Target;                     // a lambda, or the box of a callback that the host made
     IScriptCallbackHost* Host = nullptr;  // runs it when no script is running
     std::shared_ptr<void> Context;
 };
@@ -35,7 +38,8 @@ struct DelegateCell final : CellOf<CellKind::Delegate> {
 struct HostEventRef final : CellOf<CellKind::Event> {
     static constexpr std::size_t MaxSubscriptions = 4096;  // of all scripts: the host calls each under budgets of its own
 
-    HostEventRef(StackSlot target, const HostMember& event) : CellOf(*Builtin().Object), Target(std::move(target)), Event(&event) {}
+    HostEventRef(StackSlot target, const HostMember& event)
+        : CellOf(*Builtin().Object), Target(std::move(target)), Event(&event) {}
     void Trace(Tracer& visit) override { visit(Target); }
 
     void Apply(StackSlot handler, bool subscribe) const;

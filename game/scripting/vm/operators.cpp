@@ -95,7 +95,8 @@ StackSlot Arithmetic(OpCode op, const StackSlot& left, const StackSlot& right) {
     }
     if (left.IsNumeric() && right.IsNumeric())
         return StackSlot::FromF64(FloatArithmetic(op, left.AsDoubleUnchecked(), right.AsDoubleUnchecked()));
-    if (auto* event = left.As<HostEventRef>(); event && (op == Add || op == Sub)) return event->Apply(right, op == Add), left;
+    if (auto* event = left.As<HostEventRef>(); event && (op == Add || op == Sub))
+        return event->Apply(right, op == Add), left;
     if (StackSlot result = InvokeBinaryOperator(op, left, right); !result.IsNull()) return result;
     if (op == Add && (left.As<TextCell>() || right.As<TextCell>())) return ConcatStrings(left, right);
 

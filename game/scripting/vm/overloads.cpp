@@ -62,8 +62,9 @@ const MemberList& ExtensionMethods() {
 TypeList InferExtensionTypeArguments(const HostMember& method, const HostType& receiver) {
     const HostType& first = *method.Parameters[0].Type;
     const auto above = std::ranges::find(receiver.Ancestors(), first.Definition, &HostType::Definition);
-    const HostType* const match =
-        receiver.Definition == first.Definition ? &receiver : above == receiver.Ancestors().end() ? nullptr : *above;
+    const HostType* const match = receiver.Definition == first.Definition ? &receiver
+                                  : above == receiver.Ancestors().end()   ? nullptr
+                                                                          : *above;
     if (!first.Definition || !match) return {};
     TypeList types(method.GenericNames.size(), Builtin().Object);
     for (std::size_t i = 0; i < first.Arguments.size(); i++)
@@ -108,10 +109,12 @@ std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver,
     int bestScore = INT_MIN;
     for (const HostMember* declared : Cache::GetMethods(**target, name, Cache::DeclaredStatic)) {
         const HostMember* const method = WithTypeArguments(*declared, types);
-        if (!method || method->Parameters.size() != arguments.size() + 1 || !receiver.Is(*method->Parameters[0].Type)) continue;
+        if (!method || method->Parameters.size() != arguments.size() + 1 || !receiver.Is(*method->Parameters[0].Type))
+            continue;
         std::optional<int> sum = method->Parameters[0].Type == &receiver;
         for (std::size_t i = 0; sum && i < arguments.size(); i++)
-            sum = RedirectScore(arguments[i], *method->Parameters[i + 1].Type).transform([&](int one) { return *sum + one; });
+            sum =
+                RedirectScore(arguments[i], *method->Parameters[i + 1].Type).transform([&](int one) { return *sum + one; });
         if (sum && *sum > bestScore) best = method, bestScore = *sum;
     }
     return best;

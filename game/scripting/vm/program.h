@@ -37,7 +37,10 @@ struct Program final : CellOf<CellKind::Program> {
 
 struct ScriptObject final : CellOf<CellKind::Object> {
     explicit ScriptObject(const ScriptType& type)
-        : CellOf(*Builtin().ScriptObject), Class(&type), Fields(std::size_t(type.InstanceFieldCount)), program_(&type.Owner) {}
+        : CellOf(*Builtin().ScriptObject),
+          Class(&type),
+          Fields(std::size_t(type.InstanceFieldCount)),
+          program_(&type.Owner) {}
     void Trace(Tracer& visit) override {
         for (StackSlot& field : Fields) visit(field);
         visit(program_);

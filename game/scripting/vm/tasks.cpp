@@ -89,8 +89,9 @@ bool Has(const StackSlot& value, std::string_view member) { return !TypeOf(value
 
 StackSlot AwaitCoroutine(const StackSlot& enumerator) {
     if (!ScriptAsyncBuilder::CoroutinePump)
-        Fail("Cannot await IEnumerator/IEnumerable: no coroutine pump registered. Host must set "
-             "ScriptAsyncBuilder.CoroutinePump (a task of the frame loop etc.).");
+        Fail(
+            "Cannot await IEnumerator/IEnumerable: no coroutine pump registered. Host must set "
+            "ScriptAsyncBuilder.CoroutinePump (a task of the frame loop etc.).");
     const ScriptTask task;
     try {
         ScriptAsyncBuilder::CoroutinePump(*ScriptEnumerator::From(ToValue(enumerator)), [task] {
@@ -167,7 +168,8 @@ void AsyncRuntime::AwaitOnCompleted(const StackSlot& awaiter, const StackSlot& m
     if (awaiter.IsNull()) Fail("Cannot attach continuation to null awaiter");
     const ScriptType& type = *ObjectOf(machine).Class;
     if (!type.FindMethod("MoveNext", 0)) Fail("State machine type '{}' missing MoveNext()", type.Name);
-    if (auto* task = awaiter.As<TaskCell>()) return task->IsCompleted() ? ResumeAll({machine}) : task->Waiting.push_back(machine);
+    if (auto* task = awaiter.As<TaskCell>())
+        return task->IsCompleted() ? ResumeAll({machine}) : task->Waiting.push_back(machine);
 
     const std::string_view name = Has(awaiter, "UnsafeOnCompleted") ? "UnsafeOnCompleted" : "OnCompleted";
     if (!Has(awaiter, name)) Fail("Awaiter '{}' missing OnCompleted(Action)", TypeNameOf(awaiter));
@@ -200,7 +202,8 @@ bool AsyncRuntime::TryDispatchException(const StackSlot& machine, const StackSlo
     return true;
 }
 
-ScriptIterator::ScriptIterator(StackSlot machine) : CellOf(*FindLibraryType("ScriptIterator")), Machine(std::move(machine)) {}
+ScriptIterator::ScriptIterator(StackSlot machine)
+    : CellOf(*FindLibraryType("ScriptIterator")), Machine(std::move(machine)) {}
 
 StackSlot ScriptIterator::GetEnumerator() {
     if (!std::exchange(enumerated_, true)) return StackSlot(this);

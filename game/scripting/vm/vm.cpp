@@ -73,7 +73,8 @@ void WidenToDeclared(StackSlot& value, const HostType* declared) {
 void InitFieldDefaults(ScriptObject& object) {
     for (const ScriptType* type = object.Class; type; type = type->BaseType)
         for (const auto& [name, field] : type->Fields)
-            if (!field.IsStatic) object.ValueOf(field) = field.InitialValue ? *field.InitialValue : DefaultOf(field.DeclaredType);
+            if (!field.IsStatic)
+                object.ValueOf(field) = field.InitialValue ? *field.InitialValue : DefaultOf(field.DeclaredType);
 }
 
 void RunFieldInitializers(const StackSlot& object, const ScriptType& type) {

@@ -45,7 +45,7 @@ struct TryHandler {
 // One run of a chunk, for the interpreter.
 struct Activation {
     const Chunk& Code;
-    StackSlot* const Locals;  // and after them its stack
+    StackSlot* const Locals;            // and after them its stack
     std::vector<TryHandler>& Handlers;  // of all runs, the newest last
     const std::size_t FirstHandler;
 

@@ -31,12 +31,13 @@ TEST_F(ScriptLanguage, MistakesAreExplained) {
         {"var n = 0; var f = () => n++;",
          "A lambda cannot change 'n', a local variable from outside it (the change would be lost). Make 'n' a field, or "
          "return the new value from the lambda."},
-        {"Math.Sqr(2);", "No static method 'Sqr' on System.Math with 1 argument(s).\n  Did you mean: 'Sqrt'?"},
+        {"Math.Sqr(2);", "No static method 'Sqr' on System.Math with 1 argument(s).\n  Did you mean: 'Sqrt', 'Sin', 'Abs'?"},
         {"Probe.Split(1);",
          "No static method 'Split' on Testing.Probe with 1 argument(s).\n  Available overloads:\n"
          "    Probe.Split(int all, out int half, ref int count)"},
         {"Probe.GetInstanceID();",
-         "No static method 'GetInstanceID' on Testing.Probe with 0 argument(s).\n  Note: 'GetInstanceID' is an instance method "
+         "No static method 'GetInstanceID' on Testing.Probe with 0 argument(s).\n  Note: 'GetInstanceID' is an instance "
+         "method "
          "on Probe — call it on a value of that type, not on the type itself.\n    Instance overloads:\n"
          "      Probe.GetInstanceID() : int"},
         {"new Math(1);",
@@ -48,13 +49,15 @@ TEST_F(ScriptLanguage, MistakesAreExplained) {
         {"goto inside; try { inside: ; } finally {}", "A goto cannot jump into a try statement"},
         {"throw;", "'throw;' is only valid inside a catch block"},
         {"class A : B {} class B : A {}", "The class 'A' is its own base, or has more than 100 bases"},
-        {"interface I { void F(int x); } class A : I { void F() {} }", "class 'A' does not implement interface method 'F' with 1 argument(s)"},
+        {"interface I { void F(int x); } class A : I { void F() {} }",
+         "class 'A' does not implement interface method 'F' with 1 argument(s)"},
         {"class A { static int n = Math.Abs(1); }", "static field initializer for 'n' must be a constant"},
         {"class A { int n; static int F() => this.n; }", "'this' is not available in a static member"},
         {"enum E { A = \"x\" }", "enum member 'A' must have a constant value"},
         {"null ?? 1;", "Unsupported binary operator NullCoalescing"},
     };
-    for (const auto& [source, expected] : cases) EXPECT_EQ(Tests::Run(source, OpenOptions()), std::string("compile: ") + expected);
+    for (const auto& [source, expected] : cases)
+        EXPECT_EQ(Tests::Run(source, OpenOptions()), std::string("compile: ") + expected);
 }
 
 std::vector<std::string> WordsOf(std::string_view source) {
@@ -72,7 +75,8 @@ std::vector<std::string> WordsOf(std::string_view source) {
 TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
     std::vector<std::vector<std::string>> seeds;
     for (const Case& each : LanguageCases()) seeds.push_back(WordsOf(each.source));
-    const std::vector<std::string> oddities = WordsOf("null this 0 2147483647 99999999999 true __this0 __pc __builder __dbgF __sm");
+    const std::vector<std::string> oddities =
+        WordsOf("null this 0 2147483647 99999999999 true __this0 __pc __builder __dbgF __sm");
     ScriptCompileOptions options = GuardedOptions();
     options.Limits->MaxInstructions = 20'000;
     options.Policy->Members.push_back({.Type = "Testing.Probe", .Deny = {"Sleep"}});
@@ -89,7 +93,8 @@ TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
             std::string& word = any(words);
             const std::string other = random() % 8 ? any(random() % 3 ? words : any(seeds)) : any(oddities);
             if (random() % 8 == 0) word += other;
-            else if (bool(std::isalnum(uint8_t(word[0]))) == bool(std::isalnum(uint8_t(other[0]))) || other[0] == '_') word = other + " ";
+            else if (bool(std::isalnum(uint8_t(word[0]))) == bool(std::isalnum(uint8_t(other[0]))) || other[0] == '_')
+                word = other + " ";
             else changes++;
         }
         std::string source;

@@ -27,7 +27,8 @@ void Probe::Describe(Type<Probe>& t) {
     t.Field("numbers", &Probe::numbers);
     t.Field("other", &Probe::other);
     t.Event("Pinged", &Probe::pinged);
-    t.Indexer([](Probe& self, int i) { return self.count + i; }, [](Probe& self, int i, int value) { self.count = value - i; });
+    t.Indexer([](Probe& self, int i) { return self.count + i; },
+              [](Probe& self, int i, int value) { self.count = value - i; });
     t.Method("Ping", [](Probe& self, int value) { self.pinged.Raise(value); });
     t.Method("Keep", [](Probe& self, std::function<int(int)> function) { self.kept = std::move(function); });
     t.Method("Take", [](Probe& self, Probe* other) { self.other = other; });

@@ -26,7 +26,8 @@ ScriptCompileOptions GuardedOptions() {
     ScriptCompileOptions options = OpenOptions();
     options.Policy = ScriptApiPolicy::SafeBase();
     options.Policy->AllowedNamespaces = {"Testing"};
-    options.Limits = {.MaxInstructions = 2'000'000, .MaxAllocationElements = 100'000, .MaxTotalAllocationElements = 1'000'000};
+    options.Limits = {
+        .MaxInstructions = 2'000'000, .MaxAllocationElements = 100'000, .MaxTotalAllocationElements = 1'000'000};
     return options;
 }
 
