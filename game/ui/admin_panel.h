@@ -1,10 +1,27 @@
 #pragma once
 
-#include "game/framework/ui/dialogs/dialog_util.h"
+#include "engine/core/cancel.h"
+#include "game/framework/ui/uxml_dialog.h"
 
-// The tools of administrators. There are none yet.
-namespace game::AdminPanel {
+namespace game {
 
-inline void Open() { DialogUtil::ShowInfoDialog(LanguageKey::Raw("This build has no administrator panel.")); }
+// Lets an administrator act as a player, and be himself again.
+class AdminPanel final : public UXMLDialog {
+public:
+    static AdminPanel& Open() { return Spawn<AdminPanel>(); }
+    static void Describe(engine::Type<AdminPanel>&);
 
-}  // namespace game::AdminPanel
+private:
+    std::string DialogRootName() const override { return "panel"; }
+    bool WireUI(doc::Element& root) override;
+    void OnUnwire() override;
+
+    void RefreshView();
+    void SetBusy(bool, std::string_view status);
+    engine::Task<> OnGo();
+    engine::Task<> OnStop();
+
+    engine::CancelSource _cts;  // of the request that is under way
+};
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/core/random.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class AudioSource;
+class Light;
+class ParticleSystem;
+}  // namespace engine
+
+namespace game {
+
+// The man at the bench. He welds in bursts, straightens up to look at it, and bends down again.
+class UIGarageAnimation final : public engine::Behaviour {
+public:
+    void OnEnable() override { StartRoutine(Work()); }
+    static void Describe(engine::Type<UIGarageAnimation>&);
+
+private:
+    engine::Task<> Work();
+    engine::Task<> Welding();
+    engine::Task<> Tilt(engine::Ref<engine::Transform> joint, float toDegrees, float seconds);
+    void ShowArc(bool welding, bool weldBlue) const;
+
+    engine::Ref<engine::Transform> man, helmet;  // what bends at the hips; what folds up
+    engine::Ref<engine::ParticleSystem> spark;
+    engine::Ref<engine::SceneObject> flare;
+    engine::Ref<engine::Light> light;
+    engine::Ref<engine::AudioSource> weldingSource;
+    engine::Random dice{7};  // his own, so that he changes nobody else's luck
+};
+
+}  // namespace game

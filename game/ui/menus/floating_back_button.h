@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// A way back over all dialogs, for screens that have none. It outlives scenes, and goes with its first press or its object.
+class FloatingBackButton final : public UXMLController {
+public:
+    static FloatingBackButton& Show(std::string label, std::function<void()> onBack);
+    static void Describe(engine::Type<FloatingBackButton>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::Create(32200); }
+    void ConfigureDocument(doc::Document&) override;
+    bool WireUI(doc::Element& root) override;
+    void Consume();
+
+    std::string _label;
+    std::function<void()> _onBack;
+    bool _consumed = false;
+};
+
+}  // namespace game

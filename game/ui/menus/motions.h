@@ -1,0 +1,81 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "engine/ui/canvas/handlers.h"
+#include "game/levels/objects/moving/previewed_data.h"
+
+namespace game {
+
+// Turns on and on.
+class RotateObject final : public engine::Behaviour, public IPreviewable {
+public:
+    engine::Vec3 direction{1, 0, 0};  // times the speed: degrees a second about each axis
+    float speed = 2;
+    bool inWorld = false;  // about the world's axes, not its own
+
+    void PreviewUpdate() override;
+    void PreviewReset() override;
+
+    void OnStart() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<RotateObject>&);
+
+private:
+    void Turn(float seconds) const;
+
+    engine::Quat _initialRotation;
+};
+
+// A turntable.
+class RotateUserProfile final : public engine::Behaviour {
+public:
+    float rotationsPerMinute = 10;
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<RotateUserProfile>&);
+};
+
+// Stays upright, with its back to the main camera: that is how a flat picture faces it.
+class BillboardYLocked final : public engine::Behaviour {
+public:
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<BillboardYLocked>&);
+};
+
+// A finger turns it, and it spins on when let go. A finger that rests stops it.
+class ModelSpin final : public engine::Behaviour {
+public:
+    float rotationRate = 0.2f;        // degrees a pixel
+    float rotationDampening = 0.95f;  // what is left of its speed after a frame
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<ModelSpin>&);
+
+private:
+    void FollowFinger();
+
+    engine::Vec2 rotationSpeed;  // degrees a frame
+    int staticTouchCount = 0;
+    bool touchSpinActive = false;
+};
+
+// A row of pages on a canvas, which is dragged sideways and comes to rest on the nearest.
+class ItemSwiper final : public engine::Behaviour,
+                         public engine::ui::canvas::DragHandler,
+                         public engine::ui::canvas::EndDragHandler {
+public:
+    std::vector<engine::Ref<engine::Transform>> items;
+
+    void OnStart() override;
+    void OnDrag(engine::ui::canvas::PointerEvent&) override;
+    void OnEndDrag(engine::ui::canvas::PointerEvent&) override;
+    static void Describe(engine::Type<ItemSwiper>&);
+
+private:
+    engine::Vec3 panelLocation;  // where it rests
+};
+
+}  // namespace game

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// Films the truck of the TruckPosePreview from its side, into a texture that is clear around it. It ends with its object.
+class TruckLivePreviewRenderer final : public engine::Behaviour {
+public:
+    static constexpr float OrbitMaxDeg = 45, OrbitLerpSeconds = 0.5f;
+
+    static TruckLivePreviewRenderer& Begin(engine::Transform& truck, int width, int height);
+
+    engine::Ref<engine::RenderTexture> Target;
+    engine::Vec2 PivotBias;  // moves the picture's middle right and up, in radii of the truck
+
+    engine::Vec2 Orbit() const { return _orbit; }  // yaw and pitch, degrees
+    void AdjustOrbit(float yaw, float pitch);
+    void ResetOrbit();                       // eases back, and forgets the pivot
+    void SetOrbitPivot(engine::Vec3 point);  // to look at from now on, from as far as now
+    void ClearOrbitPivot() { _pivot.reset(); }
+
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = 1;  // after the truck was posed
+    static void Describe(engine::Type<TruckLivePreviewRenderer>&);
+
+private:
+    struct Pivot {
+        engine::Vec3 point;
+        float distance;  // at a distance multiplier of 1
+    };
+    engine::Task<void> EaseBack();
+
+    engine::Ref<engine::Transform> _truck;
+    engine::Quat _anchorRotation;
+    std::optional<float> _frameRadius;  // measured once, so that the picture does not pump
+    std::optional<Pivot> _pivot;
+    engine::Vec2 _orbit;
+    engine::Routine _orbitEasing;
+};
+
+}  // namespace game

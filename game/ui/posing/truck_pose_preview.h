@@ -1,0 +1,85 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class CarController;
+
+// Takes one truck out of the game, to be posed for a picture: it floats, on a layer of its own, and its chassis sways on its
+// axles. There is one at a time; when it ends, however that comes, all is as it was.
+class TruckPosePreview final : public engine::Behaviour {
+public:
+    using Vec3 = engine::Vec3;
+
+    static constexpr int kLayer = 30;
+    static constexpr float MinDistanceMul = 0.675f, MaxDistanceMul = 1.4f, DefaultFov = 40, MinFov = 5, MaxFov = 120;
+
+    struct Pose {
+        Vec3 euler, offset;                       // degrees and metres, in the space that the truck had at first
+        float distanceMul = 1, fov = DefaultFov;  // for whoever looks at it
+        std::array<float, 4> wheels{};            // how far each corner's shock is raised
+    };
+
+    static TruckPosePreview* Instance();  // nullptr: no truck is posed
+    static TruckPosePreview& Begin(engine::Transform& truck);
+    static void End();
+
+    engine::Event<> OnStateChanged;
+    bool GestureInputEnabled = false;  // mouse and fingers pose it
+
+    const Pose& Current() const { return _current; }
+    engine::Quat OriginalRotation() const { return _original.rotation; }
+
+    void SetEuler(Vec3);
+    void SetPositionOffset(Vec3);
+    void SetDistanceMul(float);
+    void SetFov(float);
+    void SetWheelOffset(int index, float);
+
+    // These ease. A pose takes as long as its turn needs, at most so many seconds, and undoes offsets and zoom.
+    void SetFov(float, float seconds);
+    void SetPose(Vec3 euler, float seconds, float fov = DefaultFov);
+
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override { Restore(); }
+    static void Describe(engine::Type<TruckPosePreview>&);
+
+private:
+    struct Place {
+        engine::Ref<engine::Transform> transform;
+        Vec3 position;
+        engine::Quat rotation;
+    };
+    struct Easing {
+        Pose from, to;
+        double start;
+        float seconds;
+    };
+
+    void Take(engine::Transform& truck);
+    void Restore();
+    void Change(Pose);
+    void Apply(const Pose&, bool alignChassis) const;
+    void ReadMouse(Pose&) const;
+    static void ReadFingers(Pose&);
+
+    Place _original;
+    std::vector<Place> _axles;     // in the world; none: the truck is posed as one piece
+    std::array<Place, 4> _shocks;  // in their parents
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> _originalLayers;
+    std::vector<engine::Ref<engine::Collider>> _disabledFloorColliders;
+    engine::Ref<CarController> _carController;
+
+    Pose _current;
+    std::optional<Easing> _easing;
+};
+
+}  // namespace game

@@ -1,0 +1,45 @@
+#include "engine/physics/body.h"
+#include "engine/render/camera.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/transform.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/ui/garage/garage_view.h"
+#include "game/ui/posing/truck_live_preview_renderer.h"
+#include "game/ui/posing/truck_pose_preview.h"
+#include "tests/game/levels/career_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class PosingTest : public CareerModeTest {};
+
+TEST_F(PosingTest, APosedTruckFloatsInThePictureAndComesBackAsItWas) {
+    Enter<GameModeGarage>();
+    Run(1);
+    Transform& truck = Truck().GetTransform();
+    const Vec3 place = truck.Position(), ahead = truck.Forward();
+    const int layer = Truck().front->GetObject().Layer();
+
+    TruckPosePreview& preview = TruckPosePreview::Begin(truck);
+    const Camera& camera = *TruckLivePreviewRenderer::Begin(truck, 300, 600).Get<Camera>();
+    preview.SetDistanceMul(2), preview.SetFov(1);
+    EXPECT_TRUE(preview.Current().distanceMul == 1.4f && preview.Current().fov == 5);
+    preview.SetPose({-45, 0, 0}, 0);
+    Run(0.25);
+    EXPECT_NEAR(preview.Current().euler.x, -22.5f, 2);
+    Run(2);
+    EXPECT_NEAR(truck.Forward().y, std::sqrt(0.5f), 0.1f);
+    EXPECT_LT(Distance(truck.Position(), place), 0.2f);
+    const Bounds box = *SolidBounds(truck.GetObject());
+    for (const Vec3 corner : {box.Min(), box.Max()}) EXPECT_NEAR(camera.ToView(corner).x, 0.5f, 0.5f);
+
+    Destroy(&preview.GetObject());  // as the end of its scene would
+    Run(2);
+    EXPECT_FALSE(TruckPosePreview::Instance() || Truck().PosePreviewPhysicsActive());
+    EXPECT_EQ(Truck().front->GetObject().Layer(), layer);
+    EXPECT_LT(Distance(truck.Position(), place), 0.06f);
+    EXPECT_GT(Dot(truck.Forward(), ahead), 0.999f);
+}
+
+}  // namespace game

@@ -1,0 +1,74 @@
+#include "engine/assets/assets.h"
+#include "engine/render/graphics.h"
+#include "engine/render/material.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/ui/doc/basics.h"
+#include "game/ui/menus/floating_back_button.h"
+#include "game/ui/menus/logo_glow.h"
+#include "game/ui/menus/motions.h"
+#include "game/ui/menus/scene_touches.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class SmallThingsTest : public EngineTest {
+protected:
+    SmallThingsTest() : EngineTest({.content = {"content"}, .pictures = true, .firstScene = false}) {}
+};
+
+TEST_F(SmallThingsTest, TheFloatingWayBackIsTakenOnce) {
+    int taken = 0;
+    const Ref<FloatingBackButton> back = &FloatingBackButton::Show("", [&] { taken++; });
+    Run(0.1);
+    ASSERT_TRUE(back->IsWired());
+    EXPECT_EQ(back->Root()->Find<doc::Label>("label")->Get(), "← BACK");
+    for (int i = 0; i < 2; i++) back->Root()->Find<doc::Button>("back-btn")->clicked.Raise();
+    Frame();
+    EXPECT_TRUE(taken == 1 && !back);
+}
+
+TEST_F(SmallThingsTest, AGlowKeepsTheShapeAndColourOfItsLogo) {
+    Ref<RenderTexture> glow;
+    EXPECT_FALSE(LogoGlow::Render(nullptr, glow));
+    for (const auto [logo, wanted] :
+         {std::pair<Size, Size>{{1024, 512}, {96, 48}}, {{3, 1000}, {1, 96}}, {{10, 10}, {96, 96}}}) {
+        ASSERT_TRUE(LogoGlow::Render(&Texture::Create("white", logo.width, logo.height), glow));
+        EXPECT_TRUE(glow->Width() == wanted.width && glow->Height() == wanted.height) << logo.width;
+        const DrawInto into(glow.Get());
+        EXPECT_GT(int(Graphics::Read({wanted.width / 2, wanted.height / 2, 1, 1}).bytes[0]), 240);
+    }
+}
+
+TEST_F(SmallThingsTest, ASwipeEndsOnTheNearestPageAndKeepsItsHeight) {
+    SceneObject& row = SceneObject::Create("row");
+    row.GetTransform().SetLocalPosition({0, 40, 0});
+    auto& swiper = row.Add<ItemSwiper>();
+    for (const float x : {0.f, 100.f, 200.f}) {
+        swiper.items.push_back(&SceneObject::Create("page", &row.GetTransform()).GetTransform());
+        swiper.items.back()->SetLocalPosition({x, 0, 0});
+    }
+    Frame();
+    for (const auto [by, rest] : {std::pair(-50.f, 0.f), {-70.f, -100.f}, {-900.f, -200.f}}) {
+        ui::canvas::PointerEvent drag;
+        drag.position = {by, 0};
+        swiper.OnDrag(drag), swiper.OnEndDrag(drag);
+        Run(0.5);
+        EXPECT_EQ(row.GetTransform().LocalPosition(), (Vec3{rest, 40, 0})) << by;
+    }
+}
+
+TEST_F(SmallThingsTest, StripsOfAPictureGoRound) {
+    auto& film = SceneObject::Create("film").Add<AnimateUV>();
+    film.target = &Material::Create(*Assets::Load<Shader>("Unlit/Texture"));
+    film.animations = {{{0.9f, 0.5f}, {0.25f, 0.5f}}};
+    film.Play(0), film.Play(1);
+    for (const auto [seconds, offset] : {std::pair(0.1, 0.9f), {0.5, 0.5f}, {0.25, 0.9f}}) {
+        Run(seconds);
+        EXPECT_EQ(film.target->Get<Vec4>(Property("_MainTex_ST")).w, offset);
+    }
+}
+
+}  // namespace game
