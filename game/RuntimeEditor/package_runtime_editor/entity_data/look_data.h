@@ -7,7 +7,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
 
-// What a level's maker can change about the look of a prop. The shader RuntimeEditor/Looks/Surface knows all their values.
+// What a level's maker can change about the look of a prop. The shader Props/Looks/Surface knows all their values.
 namespace VYRGames::RuntimeEditor {
 
 class VisibilityData : public Inspector::BaseInspectableData {

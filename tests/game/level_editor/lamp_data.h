@@ -1,0 +1,92 @@
+#pragma once
+
+#include "engine/render/light.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/control_factory.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/framework/ui/binding/observable_value.h"
+
+namespace game {
+
+enum class LampSides { None = 0, Left = 2, Right = 8 };
+inline void Describe(engine::Type<LampSides>& t) {
+    t.Name("Tests.LampSides").Flags().Value("None", LampSides::None).Value("Left", LampSides::Left).Value("Right", LampSides::Right);
+}
+
+// A data component with a row of every kind.
+class LampData final : public BaseInspectableData {
+public:
+    bool on = true, warm = true, cold = false;
+    float range = 5;
+    int bulbs = 2, seconds = 10, mount = 0;
+    engine::Vec2 spread{1, 1};
+    engine::Vec3 aim;
+    engine::Colour32 tint{255, 128, 0};
+    std::string label = "lamp", shade = "OutsideTrackB", style = "dim";
+    LampSides sides = LampSides::Right;
+    engine::Ref<PresetPropertyOptions> shades;
+    engine::Ref<GameObjectPropertyOptions> styles;
+    ObservableBool lit{true};
+
+    float shownRange = 0;  // as it was last applied
+    int applied = 0, pressed = -1;
+    bool rangeWasChanging = false, fails = false;
+    std::vector<bool> inUse;
+
+    std::string DataGuid() const override { return "lamp"; }
+    void ApplyPropertyChanges() override {
+        applied++;
+        if (fails) throw engine::InvalidOperation("blown");
+        shownRange = range;
+        rangeWasChanging = IsChanging("range");
+        lit.SetValue(on);
+    }
+
+    void AddRows(RowParent parent) {
+        using namespace InspectorControlFactory;
+        const auto note = [this](bool used) { inUse.push_back(used); };
+        ToggleProperty(*this, "On", "on", parent);
+        RangeProperty(*this, "Range", "range", 0, 10, parent, {.changeKnobColorOnDefaultValue = true, .defaultValue = 5, .onSliderSelectionChange = note});
+        RangeProperty(*this, "Bulbs", "bulbs", 0, 10, parent);
+        Vector2RangeProperty(*this, "Spread", "spread", 0, 4, parent);
+        ColorProperty(*this, "Tint", "tint", parent, {.onValueChange = [this] { bulbs = 9; }, .onShowHidePopup = note});
+        PresetProperty(*this, "Shade", "shade", shades.Get(), parent);
+        DropdownProperty(*this, "Mount", "mount", {"Pole", "WallArm"}, parent);
+        StringProperty(*this, "Label", "label", parent);
+        Button(*this, "Press", LanguageKey("lamp_press", "Press"), parent, {.args = {7}});
+    }
+    void CreateControlsUI(engine::ui::doc::Element& parent) override { AddRows(parent); }
+    void CreateControlsUI(engine::SceneObject& parent) override {
+        using namespace InspectorControlFactory;
+        AddRows(parent);
+        if (styles) StyleProperty(*this, "Style", "style", styles.Get(), parent);
+        ToggleGroupProperty(*this, "Warm", "warm", "lamp", parent);
+        ToggleGroupProperty(*this, "Cold", "cold", "lamp", parent);
+        TimeProperty(*this, "Time", "seconds", 0, 100, parent);
+        Vector3Property(*this, "Aim", "aim", parent);
+        EnumProperty(*this, "Sides", "sides", parent);
+        ButtonGrid(*this, "Bulbs", "bulbs", parent, "Press");
+    }
+
+    static void Describe(engine::Type<LampData>& t) {
+        t.Name("Tests.LampData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"Lamp"});
+        t.Field("on", &LampData::on).With(Saveable{"on"});
+        t.Field("range", &LampData::range).With(Saveable{"range"}, InspectableConditionalAttribute{"lit"});
+        t.Field("bulbs", &LampData::bulbs).With(Saveable{"bulbs"});
+        t.Field("spread", &LampData::spread).With(Saveable{"spread"});
+        t.Field("tint", &LampData::tint).With(Saveable{"tint"});
+        t.Field("shade", &LampData::shade).With(Saveable{"shade"});
+        t.Field("mount", &LampData::mount).With(Saveable{"mount"});
+        t.Field("label", &LampData::label).With(Saveable{"label"});
+        t.Field("style", &LampData::style).With(Saveable{"style"});
+        t.Field("warm", &LampData::warm).With(Saveable{"warm"});
+        t.Field("cold", &LampData::cold).With(Saveable{"cold"});
+        t.Field("seconds", &LampData::seconds).With(Saveable{"seconds"});
+        t.Field("aim", &LampData::aim).With(Saveable{"aim"});
+        t.Field("sides", &LampData::sides).With(Saveable{"sides"});
+        t.Field("lit", &LampData::lit).Passing();
+        t.Method("Press", [](LampData& lamp, int index) { lamp.pressed = index; });
+    }
+};
+
+}  // namespace game
