@@ -73,7 +73,10 @@ TEST_F(LaneEditingTest, ALineIsDrivenAndLeavingKeepsTheOldOne) {
     const auto drive = [&] {
         runner.RecordTrack(*one);
         Run(0.5);
-        for (float z = 0; z < 70; z += 5) Truck().MoveToGround({0, 1, z - 80}, {}), Run(0.1);
+        for (int frame = 0; frame < 600 && Truck().GetTransform().Position().z < -15; frame++) {
+            for (Body* body : Truck().GetAll<Body>(Where::Below)) body->SetVelocity({0, 0, 30});
+            Frame();
+        }
     };
     drive();
     runner.m_display->Root()->Find<doc::Button>("finish_recording")->clicked.Raise();

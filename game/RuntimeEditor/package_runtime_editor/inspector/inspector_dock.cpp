@@ -29,7 +29,11 @@ void InspectorDock::ShowSummary() {
                                           : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
 }
 
-void InspectorDock::Fit() { window->SetSize(1, std::min(content->Local().height + frame, window->Above()->Local().height)); }
+void InspectorDock::Fit() {
+    const float wanted = content->Local().height + frame, room = window->Above()->Local().height;
+    window->SetSize(1, std::min(wanted, room));
+    scrollbar->SetActive(wanted > room);
+}
 
 void InspectorDock::ScrollToTop() { content->SetAnchored({content->Anchored().x, 0}); }
 
@@ -39,6 +43,7 @@ void InspectorDock::Describe(Type<InspectorDock>& t) {
     t.Field("content", &InspectorDock::content);
     t.Field("selectionTab", &InspectorDock::selectionTab);
     t.Field("summary", &InspectorDock::summary);
+    t.Field("scrollbar", &InspectorDock::scrollbar);
     t.Field("frame", &InspectorDock::frame);
     t.Method("ScrollToTop", &InspectorDock::ScrollToTop);
 }

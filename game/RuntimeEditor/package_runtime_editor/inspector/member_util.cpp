@@ -105,8 +105,8 @@ void CommitActiveModifications() {
     for (const MemberEdit& edit : committed) PushPropertyCommand(edit);
 }
 
-void RevertModificationsForTarget(const Ref<IInspectable>& target) {
-    Revert([target](const MemberEdit& edit) { return edit.target == target; });
+void RevertModificationsForTarget(const Ref<IInspectable>& target, const Member* only) {
+    Revert([target, only](const MemberEdit& edit) { return edit.target == target && (!only || edit.member == only); });
 }
 
 void DropAllActiveModifications() {

@@ -24,7 +24,7 @@ void QueueApplyPropertyChanges(IInspectable&);  // once, after this frame's upda
 void ApplyChangesToObjectsInQueue();
 
 void CommitActiveModifications();
-void RevertModificationsForTarget(const engine::Ref<IInspectable>&);
+void RevertModificationsForTarget(const engine::Ref<IInspectable>&, const engine::Member* only = nullptr);
 void DropAllActiveModifications();
 std::span<const MemberEdit> ActiveModifications();  // at most one for each target and member
 

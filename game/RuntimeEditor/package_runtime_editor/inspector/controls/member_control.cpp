@@ -44,13 +44,15 @@ void InspectorMemberControl::TellInUse(bool inUse) {
         for (const auto& callback : m_inUseCallbacks.FindCallbacksForTarget(target)) callback(inUse);
 }
 
+// Only its own edit goes with a hidden row: another one may be what hides it.
 void InspectorMemberControl::OnTargetBecameInactive(const Ref<IInspectable>& target) {
-    InspectorMemberUtil::RevertModificationsForTarget(target);
+    InspectorMemberUtil::RevertModificationsForTarget(target, m_member);
     if (!std::erase(m_toldInUse, target)) return;
     for (const auto& callback : m_inUseCallbacks.FindCallbacksForTarget(target)) callback(false);
 }
 
 void InspectorMemberControl::OnTargetUnregistered(const Ref<IInspectable>& target) {
+    InspectorMemberUtil::RevertModificationsForTarget(target);
     m_valueChangeCallbacks.UnbindTarget(target);
     m_inUseCallbacks.UnbindTarget(target);
 }
