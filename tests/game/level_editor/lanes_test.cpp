@@ -83,7 +83,7 @@ TEST_F(LaneEditingTest, ALineIsDrivenAndLeavingKeepsTheOldOne) {
     Run(0.1);
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
     EXPECT_NEAR(one->TrackLength(), 70, 11);
-    EXPECT_EQ(one->GetMinSplits().size(), 3u);
+    EXPECT_EQ(one->GetMinSplits().size(), 4u);  // the last is the run-out
 
     const auto recorded = Listing();
     drive();
