@@ -5,6 +5,7 @@
 #include "game/levels/racingline/guides/line_projectors.h"
 #include "game/levels/racingline/guides/waypoint_renderer.h"
 #include "tests/engine_test.h"
+#include "engine/scene/scene_object.h"
 
 using namespace engine;
 

@@ -6,6 +6,7 @@
 #include "engine/core/threads.h"
 #include "engine/scene/layers.h"
 #include "engine/types/type.h"
+#include "engine/scene/scene_object.h"
 
 using namespace engine;
 
