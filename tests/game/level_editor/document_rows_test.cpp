@@ -3,7 +3,7 @@
 #include "engine/ui/doc/sheet.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/document/color_wheel.h"
 #include "tests/game/framework/ui/widget_stage.h"
-#include "tests/game/level_editor/lamp_data.h"
+#include "tests/game/level_editor/torch_data.h"
 
 using namespace engine;
 
@@ -12,12 +12,13 @@ namespace {
 
 using namespace InspectorControlFactory;
 
-// The rows of a lamp, as the garage would show them.
+// The rows of a torch, as the garage would show them.
 class DocumentRowsTest : public WidgetStage {
 protected:
     DocumentRowsTest() {
         ClearEditHistory();
-        const auto& document = *Assets::Instantiate("RuntimeEditor/Lanes/recorder").Get<doc::Document>(Where::Below, Inactive::Include);
+        const auto& document =
+            *Assets::Instantiate("RuntimeEditor/Lanes/recorder").Get<doc::Document>(Where::Below, Inactive::Include);
         document.GetObject().SetActive(true);
         Frame();
         document.Root()->Clear();
@@ -25,8 +26,8 @@ protected:
         host->Class("inspector-host");
         host->AddSheet(*Assets::Load<doc::StyleSheet>("UI/Inspector/rows"));
         host->Inline().Width(420).Height(780);
-        lamp.shades = Assets::Load<PresetPropertyOptions>("RuntimeEditor/Environment/Grounds");
-        lamp.CreateControlsUI(*(rows = host->AddNew()));
+        torch.shades = Assets::Load<PresetPropertyOptions>("RuntimeEditor/Environment/Grounds");
+        torch.CreateControlsUI(*(rows = host->AddNew()));
         Frame();
     }
 
@@ -42,13 +43,13 @@ protected:
         return steps;
     }
 
-    LampData& lamp = SceneObject::Create("lamp").Add<LampData>();
+    TorchData& torch = SceneObject::Create("torch").Add<TorchData>();
     doc::Ptr<doc::Element> host, rows;
 };
 
 TEST_F(DocumentRowsTest, ABurstOfEditsIsOneStepAndNoneIfItComesBack) {
     for (const float value : {6.f, 7.f, 8.f}) In<doc::Slider>("range").Set(value), Run(0.5);
-    EXPECT_EQ(lamp.shownRange, 8);
+    EXPECT_EQ(torch.shownRange, 8);
     Run(1);
     In<doc::Slider>("range").Set(2);
     for (const float value : {3.4f, 2.4f}) In<doc::Slider>("bulbs").Set(value);
@@ -57,38 +58,38 @@ TEST_F(DocumentRowsTest, ABurstOfEditsIsOneStepAndNoneIfItComesBack) {
     EXPECT_TRUE(In<doc::Slider>("range").Has("at-default"));
 
     EXPECT_TRUE(RedoEdit());
-    EXPECT_EQ(lamp.range, 8);
+    EXPECT_EQ(torch.range, 8);
     In<doc::TextField>("bulbs").Set("7.5");
-    EXPECT_EQ(lamp.bulbs, 8);
+    EXPECT_EQ(torch.bulbs, 8);
     EXPECT_FALSE(CanRedo());
-    DestroyNow(&lamp);
+    DestroyNow(&torch);
     EXPECT_FALSE(UndoEdit());
 }
 
 TEST_F(DocumentRowsTest, ATapAnywhereFlipsAToggleAndItsDependentRowGoes) {
     Tap("on", {0.1f, 0.5f});
-    EXPECT_FALSE(lamp.on);
+    EXPECT_FALSE(torch.on);
     EXPECT_TRUE(host->Find("range")->Has("hidden"));
     Tap("Press");
-    EXPECT_EQ(lamp.pressed, 7);
+    EXPECT_EQ(torch.pressed, 7);
 }
 
 TEST_F(DocumentRowsTest, AColourCountsOnlyWithApplyAndIsUndoneWithWhatItCaused) {
-    const Colour32 orange = lamp.tint;
+    const Colour32 orange = torch.tint;
     Tap("tint");
     Tap("cpick-grid", {0.99f, 0.01f});
-    EXPECT_EQ(lamp.tint, Colour32(0, 0, 0));
+    EXPECT_EQ(torch.tint, Colour32(0, 0, 0));
     EXPECT_TRUE(CloseOpenPopup());
-    EXPECT_EQ(std::tie(lamp.tint, lamp.bulbs), std::tuple(orange, 2));
+    EXPECT_EQ(std::tie(torch.tint, torch.bulbs), std::tuple(orange, 2));
     EXPECT_FALSE(CanUndo() || CloseOpenPopup());
 
     Tap("tint");
     for (const char* typed : {"#0080ff", "00", "11223344"}) host->Find<doc::TextField>("cpick-hex")->Set(typed);
     Tap("cpick-apply");
-    EXPECT_EQ(lamp.tint, Colour32(0, 128, 255));
-    EXPECT_EQ(lamp.inUse, (std::vector{true, false, true, false}));
+    EXPECT_EQ(torch.tint, Colour32(0, 128, 255));
+    EXPECT_EQ(torch.inUse, (std::vector{true, false, true, false}));
     EXPECT_EQ(UndoAll(), 1);
-    EXPECT_EQ(std::tie(lamp.tint, lamp.bulbs), std::tuple(orange, 2));
+    EXPECT_EQ(std::tie(torch.tint, torch.bulbs), std::tuple(orange, 2));
 }
 
 TEST_F(DocumentRowsTest, TheWheelKeepsItsHueThroughBlack) {
@@ -97,13 +98,13 @@ TEST_F(DocumentRowsTest, TheWheelKeepsItsHueThroughBlack) {
     wheel.SetValueWithoutNotify({0, 1, 0});
     wheel.SetValueWithoutNotify(Colour::Black());
     Tap("cpick-wheel");
-    EXPECT_NEAR(Colour(lamp.tint).Hsv().x, 1 / 3.f, 0.01f);
+    EXPECT_NEAR(Colour(torch.tint).Hsv().x, 1 / 3.f, 0.01f);
 }
 
 TEST_F(DocumentRowsTest, APickerStaysOpenAndGoesWithItsRow) {
     Tap("shade");
     Tap("Mud");
-    EXPECT_EQ(lamp.shade, "Mud");
+    EXPECT_EQ(torch.shade, "Mud");
     EXPECT_TRUE(host->Find("Mud")->Has("is-selected"));
     rows->Clear();
     Run(0.1);

@@ -15,14 +15,14 @@
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/framework/ui/widgets/text_field.h"
 #include "tests/game/framework/ui/widget_stage.h"
-#include "tests/game/level_editor/lamp_data.h"
+#include "tests/game/level_editor/torch_data.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-// The editor's inspector, and three lamps.
+// The editor's inspector, and three torches.
 class InspectorTest : public WidgetStage {
 protected:
     InspectorTest() {
@@ -32,16 +32,16 @@ protected:
     }
     ~InspectorTest() override { Selection::ClearSelection(); }
 
-    static LampData& MakeLamp(std::string name) {
+    static TorchData& MakeTorch(std::string name) {
         SceneObject& object = SceneObject::Create(std::move(name));
         object.Add<RuntimeEditableEntity>();
-        auto& lamp = object.Add<LampData>();
-        lamp.shades = Assets::Load<PresetPropertyOptions>("RuntimeEditor/Environment/Grounds");
-        return lamp;
+        auto& torch = object.Add<TorchData>();
+        torch.shades = Assets::Load<PresetPropertyOptions>("RuntimeEditor/Environment/Grounds");
+        return torch;
     }
-    static void Select(std::initializer_list<const Component*> lamps) {
+    static void Select(std::initializer_list<const Component*> torches) {
         std::vector<SceneObject*> objects;
-        for (const Component* lamp : lamps) objects.push_back(&lamp->GetObject());
+        for (const Component* torch : torches) objects.push_back(&torch->GetObject());
         Selection::SelectObjects(objects);
         Run(0.05);
     }
@@ -78,13 +78,13 @@ protected:
         Click(On(Row<PresetOptionButton>(key)));
     }
 
-    LampData &a = MakeLamp("a"), &b = MakeLamp("b"), &c = MakeLamp("c");
+    TorchData &a = MakeTorch("a"), &b = MakeTorch("b"), &c = MakeTorch("c");
 };
 
 TEST_F(InspectorTest, ADragOnSeveralObjectsShowsAtOnceAndIsOneStep) {
     b.range = 1;
     Select({&a, &b});
-    EXPECT_EQ(Find::All<GroupedContentUI>().size(), 2u);  // the name, and one for both lamps
+    EXPECT_EQ(Find::All<GroupedContentUI>().size(), 2u);  // the name, and one for both torches
 
     Drag("range", 0.5f, 1);
     EXPECT_EQ(b.shownRange, 10);
@@ -134,7 +134,7 @@ TEST_F(InspectorTest, MerelyVisitingAFieldChangesNobody) {
     EXPECT_EQ(b.label, "half typed");
     Press(Key::Escape);
     Click({});
-    EXPECT_EQ(std::tie(a.label, b.label, b.range), std::tuple("lamp", "other", 1));
+    EXPECT_EQ(std::tie(a.label, b.label, b.range), std::tuple("torch", "other", 1));
     EXPECT_FALSE(UndoManager::CanUndo());
 }
 
@@ -192,7 +192,7 @@ TEST_F(InspectorTest, WhatIsTriedInAPopupCountsOnlyWithApply) {
 }
 
 TEST_F(InspectorTest, AStyleBringsItsValuesAndAnEditMakesItCustom) {
-    Files::Replace(folder / "styles/bright.template", AsBytes("object bright\n  Tests.LampData range=9 bulbs=6\n"));
+    Files::Replace(folder / "styles/bright.template", AsBytes("object bright\n  Tests.TorchData range=9 bulbs=6\n"));
     Assets::Mount(folder / "styles");
     a.styles = static_cast<GameObjectPropertyOptions*>(RecordOf<GameObjectPropertyOptions>().Make());
     a.styles->Add({"bright", "Bright", false}, {"bright"});
@@ -238,8 +238,8 @@ TEST_F(InspectorTest, ChoicesTimesAndButtons) {
 
 TEST_F(InspectorTest, OneNameRenamesAllAndOneUndoBringsEachBack) {
     Select({&a, &b, &c});
-    Enter(*Row<StringInputControl>("m_inspectorName").m_inputField, "Lamp");
-    EXPECT_EQ(c.Name(), "Lamp");
+    Enter(*Row<StringInputControl>("m_inspectorName").m_inputField, "Torch");
+    EXPECT_EQ(c.Name(), "Torch");
     EXPECT_EQ(UndoAll(), 1);
     EXPECT_EQ(a.Name() + b.Name() + c.Name(), "abc");
 }
@@ -274,7 +274,7 @@ TEST_F(InspectorTest, WhatIsEnabledDuringALoadIsAppliedAfterIt) {
     const int before = a.applied;
     {
         const SerializationHelper::LoadingScope loading;
-        for (LampData* lamp : {&a, &b}) lamp->SetEnabled(false), lamp->SetEnabled(true);
+        for (TorchData* torch : {&a, &b}) torch->SetEnabled(false), torch->SetEnabled(true);
         b.SetEnabled(false);
         Run(0.1);
         EXPECT_EQ(a.applied, before);

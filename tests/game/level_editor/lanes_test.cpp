@@ -124,7 +124,8 @@ TEST_F(LaneEditingTest, EveryEditOfALineIsUndoneAndRedoneInOrder) {
     const auto expectAt = [&](std::size_t step) {
         Frame();
         ASSERT_EQ(points().size(), history[step].size()) << step;
-        for (std::size_t i = 0; i < history[step].size(); i++) EXPECT_LT(Distance(points()[i], history[step][i]), 0.02f) << step;
+        for (std::size_t i = 0; i < history[step].size(); i++)
+            EXPECT_LT(Distance(points()[i], history[step][i]), 0.02f) << step;
     };
     RecordBend();
     history.push_back(points());

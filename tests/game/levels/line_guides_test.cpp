@@ -2,10 +2,10 @@
 #include "engine/core/log.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
 #include "game/levels/racingline/guides/line_projectors.h"
 #include "game/levels/racingline/guides/waypoint_renderer.h"
 #include "tests/engine_test.h"
-#include "engine/scene/scene_object.h"
 
 using namespace engine;
 
@@ -27,7 +27,8 @@ protected:
         line.RegenerateTrack();
     }
     WaypointRenderer& MakeRibbon() {
-        return WaypointRenderer::Create(std::vector<Paths::Point>(line.nodes.begin(), line.nodes.end()), 1.5f, 1, std::make_shared<Level2m>(), false);
+        return WaypointRenderer::Create(std::vector<Paths::Point>(line.nodes.begin(), line.nodes.end()), 1.5f, 1,
+                                        std::make_shared<Level2m>(), false);
     }
 
     KRBRacingLine::RacingLine& line = SceneObject::Create("line").Add<KRBRacingLine::RacingLine>();
@@ -67,11 +68,13 @@ TEST_F(LineGuidesTest, TheThrownLineLiesOnTheLineWhereverTheTruckIs) {
 }
 
 TEST_F(LineGuidesTest, AllAreDrawnWithoutComplaint) {
-    const Subscription listening = Log::Listen(ListenOn::AnyThread, [](const LogEntry& entry) { EXPECT_EQ(entry.kind, LogKind::Info) << entry.message; });
+    const Subscription listening = Log::Listen(
+        ListenOn::AnyThread, [](const LogEntry& entry) { EXPECT_EQ(entry.kind, LogKind::Info) << entry.message; });
     Assets::Instantiate("Primitives/Plane");
     SceneObject::Create("camera").Add<Camera>().GetTransform().SetPose({0, 20, 0}, Quat::Euler({80, 0, 0}));
     MakeRibbon().RegenerateTrack();
-    for (const TypeRecord* kind : {&RecordOf<RacingLineProjector>(), &RecordOf<RacingLineSDFProjector>(), &RecordOf<RacingLineSDFRenderer>(), &RecordOf<SimpleRacingLineProjector>()})
+    for (const TypeRecord* kind : {&RecordOf<RacingLineProjector>(), &RecordOf<RacingLineSDFProjector>(),
+                                   &RecordOf<RacingLineSDFRenderer>(), &RecordOf<SimpleRacingLineProjector>()})
         static_cast<LineProjectorBase&>(SceneObject::Create("guide").Add(*kind)).Initialize(&line, &truck);
     Run(0.15);
 }

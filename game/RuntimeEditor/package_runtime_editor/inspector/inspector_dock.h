@@ -13,7 +13,7 @@ public:
     engine::Ref<canvas::Toggle> selectionTab;
     engine::Ref<canvas::Label> summary;  // of what is selected, unless that is one object
     engine::Ref<engine::SceneObject> scrollbar;
-    float frame = 0;                     // what the window needs above and below the content
+    float frame = 0;  // what the window needs above and below the content
 
     void ScrollToTop();
 

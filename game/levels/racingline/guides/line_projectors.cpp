@@ -5,8 +5,8 @@
 #include "engine/assets/assets.h"
 #include "engine/core/threads.h"
 #include "engine/scene/layers.h"
-#include "engine/types/type.h"
 #include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
 
 using namespace engine;
 
@@ -15,7 +15,8 @@ namespace VYRGames::RacingLine {
 using KRBRacingLine::TrackNode;
 
 constexpr std::string_view kFieldShader = "VYR Games/Racing Line SDF Projector";
-static const Property kMainTex{"_MainTex"}, kLineWidth{"_LineWidth"}, kSmoothness{"_Smoothness"}, kNormalThreshold{"_NormalThreshold"};
+static const Property kMainTex{"_MainTex"}, kLineWidth{"_LineWidth"}, kSmoothness{"_Smoothness"},
+    kNormalThreshold{"_NormalThreshold"};
 
 // The function gives 0 to 1 for a place from 0 to 1.
 template <class F> static Image Painted(int width, int height, F value) {
@@ -61,7 +62,9 @@ void LineProjectorBase::Throw(Image picture, Property property) {
     m_projector->thrown = m_projectorMaterial;
 }
 
-void LineProjectorBase::HoverOver(Vec3 place, Vec3 up) { GetTransform().SetPose(place + Vec3::Up() * m_projectorHeight, Quat::Look(-Vec3::Up(), up)); }
+void LineProjectorBase::HoverOver(Vec3 place, Vec3 up) {
+    GetTransform().SetPose(place + Vec3::Up() * m_projectorHeight, Quat::Look(-Vec3::Up(), up));
+}
 
 bool LineProjectorBase::HasMovedFrom(const std::optional<Vec3>& place, float metres) const {
     return !place || Distance(*place, m_targetTransform->Position()) > metres;
@@ -70,7 +73,9 @@ bool LineProjectorBase::HasMovedFrom(const std::optional<Vec3>& place, float met
 std::vector<Vec2> LineProjectorBase::LinePointsUV(int nodesBehind) const {
     const Vec3 centre = m_targetTransform->Position();
     const std::vector<TrackNode>& nodes = m_racingLine->nodes;
-    const int nearest = int(std::ranges::min_element(nodes, {}, [&](const TrackNode& node) { return Distance(node.position, centre); }) - nodes.begin());
+    const int nearest =
+        int(std::ranges::min_element(nodes, {}, [&](const TrackNode& node) { return Distance(node.position, centre); }) -
+            nodes.begin());
     std::vector<Vec2> points;
     float ahead = 0;
     for (int i = std::max(nearest - nodesBehind, 0); i < std::ssize(nodes) && ahead < 2 * m_projectorSize; i++) {
@@ -90,7 +95,9 @@ void RacingLineProjector::OnUpdate() {
     drawnAt_ = m_targetTransform->Position();
     const std::vector<Vec2> points = LinePointsUV(0);
     const float reach = m_lineWidth / (2 * m_projectorSize);
-    Throw(Painted(m_textureResolution, m_textureResolution, [&](Vec2 at) { return DistanceToLine(at, points) < reach ? 1.f : 0.f; }), kMainTex);
+    Throw(Painted(m_textureResolution, m_textureResolution,
+                  [&](Vec2 at) { return DistanceToLine(at, points) < reach ? 1.f : 0.f; }),
+          kMainTex);
     HoverOver(*drawnAt_);
 }
 
@@ -145,7 +152,8 @@ void SimpleRacingLineProjector::OnAwake() {
 
 void SimpleRacingLineProjector::OnUpdate() {
     constexpr float kAhead = 10;
-    if (m_targetTransform) HoverOver(m_targetTransform->Position() + m_targetTransform->Forward() * kAhead, m_targetTransform->Forward());
+    if (m_targetTransform)
+        HoverOver(m_targetTransform->Position() + m_targetTransform->Forward() * kAhead, m_targetTransform->Forward());
 }
 
 // ---- Names
@@ -183,6 +191,8 @@ void RacingLineSDFRenderer::Describe(Type<RacingLineSDFRenderer>& t) {
     t.Field("m_groundNormalThreshold", &RacingLineSDFRenderer::m_groundNormalThreshold);
 }
 
-void SimpleRacingLineProjector::Describe(Type<SimpleRacingLineProjector>& t) { t.Name("SimpleRacingLineProjector").Base<LineProjectorBase>(); }
+void SimpleRacingLineProjector::Describe(Type<SimpleRacingLineProjector>& t) {
+    t.Name("SimpleRacingLineProjector").Base<LineProjectorBase>();
+}
 
 }  // namespace VYRGames::RacingLine

@@ -15,7 +15,8 @@ constexpr float kFarOff = 25;  // metres from the line: from here on the guide i
 
 static const Property kAlpha{"_Alpha"}, kLength{"_Length"}, kGuideLength{"_GuideLength"}, kFadeLookAhead{"_FadeLookAhead"};
 
-WaypointRenderer& WaypointRenderer::Create(std::span<const VYRFramework::Paths::Point> points, float lineWidth, float interpDistance, HeightMap heightMap, bool loop) {
+WaypointRenderer& WaypointRenderer::Create(std::span<const VYRFramework::Paths::Point> points, float lineWidth,
+                                           float interpDistance, HeightMap heightMap, bool loop) {
     const auto& entity = Assets::Instantiate<WaypointRendererEntity>("Waypoint");
     SceneObject& object = entity.GetObject();
     object.SetName("WaypointEntity");
@@ -44,20 +45,26 @@ void WaypointRenderer::RegenerateTrack() {
     EndRibbon();
 }
 
-void WaypointRenderer::RegenerateGuidePath(Vec3 target, float lookAheadDistance, float connectionLookAheadDistance, float currentProgress, float maxProgress) {
+void WaypointRenderer::RegenerateGuidePath(Vec3 target, float lookAheadDistance, float connectionLookAheadDistance,
+                                           float currentProgress, float maxProgress) {
     const Path::PathResult now = linePath->GetPointOnSpline(currentProgress), best = linePath->GetPointOnSpline(maxProgress);
     const Path::PathResult& anchor = Distance(target, now.closestPoint) < Distance(target, best.closestPoint) ? now : best;
     const float off = Distance(target, anchor.closestPoint);
-    const auto connection = linePath->AddDistanceLooped(anchor, Lerp(FADE_OFFSET, connectionLookAheadDistance, Clamp01(off / TRACK_WIDTH)));
-    const int joint = connection.closestInterpolatedNode, end = linePath->AddDistanceLooped(anchor, lookAheadDistance).closestInterpolatedNode;
+    const auto connection =
+        linePath->AddDistanceLooped(anchor, Lerp(FADE_OFFSET, connectionLookAheadDistance, Clamp01(off / TRACK_WIDTH)));
+    const int joint = connection.closestInterpolatedNode,
+              end = linePath->AddDistanceLooped(anchor, lookAheadDistance).closestInterpolatedNode;
     connectionPoint = connection.closestPoint;
 
     const Vec3 way = linePath->InterpPoints()[joint].position - target;
     const float tangent = std::min(Length(way) / 2, MAX_TANGENT);
-    const Vec3 leaving = Normalise(way) * tangent, arriving = Normalise(linePath->GetInterpolatedPointDirection(joint)) * tangent;
+    const Vec3 leaving = Normalise(way) * tangent,
+               arriving = Normalise(linePath->GetInterpolatedPointDirection(joint)) * tangent;
     const VYRFramework::Paths::Point guidePoints[] = {{target, -leaving, leaving}, {connectionPoint, -arriving, arriving}};
-    const Path subPath(guidePoints, false, Lerp(MIN_SUB_PATH_INTERPOLATION, MAX_SUB_PATH_INTERPOLATION, Clamp01(off / kFarOff)));
-    material->Set(kGuideLength, std::max(0.f, std::max(0.f, maxProgress - currentProgress) + subPath.Length() - TRACK_WIDTH));
+    const Path subPath(guidePoints, false,
+                       Lerp(MIN_SUB_PATH_INTERPOLATION, MAX_SUB_PATH_INTERPOLATION, Clamp01(off / kFarOff)));
+    material->Set(kGuideLength,
+                  std::max(0.f, std::max(0.f, maxProgress - currentProgress) + subPath.Length() - TRACK_WIDTH));
     material->Set(kFadeLookAhead, START_FADE);
 
     BeginRibbon();
@@ -86,7 +93,7 @@ void WaypointRenderer::AddMeshValues(const Path& path, int first, int last) {
         data.points.insert(data.points.end(), {centre - side, centre + side});
         data.uv.insert(data.uv.end(), {Vec2{0, along / (2 * lineWidth)}, Vec2{1, along / (2 * lineWidth)}});
         data.uv2.insert(data.uv2.end(), 2, Vec2{along, 0});
-        if (k > 0) data.indices.insert(data.indices.end(), {k - 2, k + 1, k - 1, k - 2, k, k + 1});
+        if (k > 0) data.indices.insert(data.indices.end(), {k - 2, k - 1, k + 1, k - 2, k + 1, k});
     }
 }
 

@@ -26,13 +26,15 @@ public:
     using HeightMap = std::shared_ptr<const VYRFramework::IHeightMap>;
 
     // Its object is the caller's to destroy. `lineWidth` is to either side.
-    static WaypointRenderer& Create(std::span<const VYRFramework::Paths::Point>, float lineWidth, float interpDistance, HeightMap, bool loop);
+    static WaypointRenderer& Create(std::span<const VYRFramework::Paths::Point>, float lineWidth, float interpDistance,
+                                    HeightMap, bool loop);
 
     void SetAlpha(float);
     void RegenerateTrack();
 
     // The progresses are metres along the line: where the truck is, and how far it has ever come.
-    void RegenerateGuidePath(engine::Vec3 target, float lookAheadDistance, float connectionLookAheadDistance, float currentProgress, float maxProgress);
+    void RegenerateGuidePath(engine::Vec3 target, float lookAheadDistance, float connectionLookAheadDistance,
+                             float currentProgress, float maxProgress);
     engine::Vec3 ConnectionPoint() const { return connectionPoint; }
 
     void OnDestroy() override;

@@ -10,11 +10,15 @@ namespace game {
 
 enum class LampSides { None = 0, Left = 2, Right = 8 };
 inline void Describe(engine::Type<LampSides>& t) {
-    t.Name("Tests.LampSides").Flags().Value("None", LampSides::None).Value("Left", LampSides::Left).Value("Right", LampSides::Right);
+    t.Name("Tests.LampSides")
+        .Flags()
+        .Value("None", LampSides::None)
+        .Value("Left", LampSides::Left)
+        .Value("Right", LampSides::Right);
 }
 
 // A data component with a row of every kind.
-class LampData final : public BaseInspectableData {
+class TorchData final : public BaseInspectableData {
 public:
     bool on = true, warm = true, cold = false;
     float range = 5;
@@ -22,7 +26,7 @@ public:
     engine::Vec2 spread{1, 1};
     engine::Vec3 aim;
     engine::Colour32 tint{255, 128, 0};
-    std::string label = "lamp", shade = "OutsideTrackB", style = "dim";
+    std::string label = "torch", shade = "OutsideTrackB", style = "dim";
     LampSides sides = LampSides::Right;
     engine::Ref<PresetPropertyOptions> shades;
     engine::Ref<GameObjectPropertyOptions> styles;
@@ -33,7 +37,7 @@ public:
     bool rangeWasChanging = false, fails = false;
     std::vector<bool> inUse;
 
-    std::string DataGuid() const override { return "lamp"; }
+    std::string DataGuid() const override { return "torch"; }
     void ApplyPropertyChanges() override {
         applied++;
         if (fails) throw engine::InvalidOperation("blown");
@@ -46,7 +50,8 @@ public:
         using namespace InspectorControlFactory;
         const auto note = [this](bool used) { inUse.push_back(used); };
         ToggleProperty(*this, "On", "on", parent);
-        RangeProperty(*this, "Range", "range", 0, 10, parent, {.changeKnobColorOnDefaultValue = true, .defaultValue = 5, .onSliderSelectionChange = note});
+        RangeProperty(*this, "Range", "range", 0, 10, parent,
+                      {.changeKnobColorOnDefaultValue = true, .defaultValue = 5, .onSliderSelectionChange = note});
         RangeProperty(*this, "Bulbs", "bulbs", 0, 10, parent);
         Vector2RangeProperty(*this, "Spread", "spread", 0, 4, parent);
         ColorProperty(*this, "Tint", "tint", parent, {.onValueChange = [this] { bulbs = 9; }, .onShowHidePopup = note});
@@ -60,32 +65,32 @@ public:
         using namespace InspectorControlFactory;
         AddRows(parent);
         if (styles) StyleProperty(*this, "Style", "style", styles.Get(), parent);
-        ToggleGroupProperty(*this, "Warm", "warm", "lamp", parent);
-        ToggleGroupProperty(*this, "Cold", "cold", "lamp", parent);
+        ToggleGroupProperty(*this, "Warm", "warm", "torch", parent);
+        ToggleGroupProperty(*this, "Cold", "cold", "torch", parent);
         TimeProperty(*this, "Time", "seconds", 0, 100, parent);
         Vector3Property(*this, "Aim", "aim", parent);
         EnumProperty(*this, "Sides", "sides", parent);
         ButtonGrid(*this, "Bulbs", "bulbs", parent, "Press");
     }
 
-    static void Describe(engine::Type<LampData>& t) {
-        t.Name("Tests.LampData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"Lamp"});
-        t.Field("on", &LampData::on).With(Saveable{"on"});
-        t.Field("range", &LampData::range).With(Saveable{"range"}, InspectableConditionalAttribute{"lit"});
-        t.Field("bulbs", &LampData::bulbs).With(Saveable{"bulbs"});
-        t.Field("spread", &LampData::spread).With(Saveable{"spread"});
-        t.Field("tint", &LampData::tint).With(Saveable{"tint"});
-        t.Field("shade", &LampData::shade).With(Saveable{"shade"});
-        t.Field("mount", &LampData::mount).With(Saveable{"mount"});
-        t.Field("label", &LampData::label).With(Saveable{"label"});
-        t.Field("style", &LampData::style).With(Saveable{"style"});
-        t.Field("warm", &LampData::warm).With(Saveable{"warm"});
-        t.Field("cold", &LampData::cold).With(Saveable{"cold"});
-        t.Field("seconds", &LampData::seconds).With(Saveable{"seconds"});
-        t.Field("aim", &LampData::aim).With(Saveable{"aim"});
-        t.Field("sides", &LampData::sides).With(Saveable{"sides"});
-        t.Field("lit", &LampData::lit).Passing();
-        t.Method("Press", [](LampData& lamp, int index) { lamp.pressed = index; });
+    static void Describe(engine::Type<TorchData>& t) {
+        t.Name("Tests.TorchData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"Torch"});
+        t.Field("on", &TorchData::on).With(Saveable{"on"});
+        t.Field("range", &TorchData::range).With(Saveable{"range"}, InspectableConditionalAttribute{"lit"});
+        t.Field("bulbs", &TorchData::bulbs).With(Saveable{"bulbs"});
+        t.Field("spread", &TorchData::spread).With(Saveable{"spread"});
+        t.Field("tint", &TorchData::tint).With(Saveable{"tint"});
+        t.Field("shade", &TorchData::shade).With(Saveable{"shade"});
+        t.Field("mount", &TorchData::mount).With(Saveable{"mount"});
+        t.Field("label", &TorchData::label).With(Saveable{"label"});
+        t.Field("style", &TorchData::style).With(Saveable{"style"});
+        t.Field("warm", &TorchData::warm).With(Saveable{"warm"});
+        t.Field("cold", &TorchData::cold).With(Saveable{"cold"});
+        t.Field("seconds", &TorchData::seconds).With(Saveable{"seconds"});
+        t.Field("aim", &TorchData::aim).With(Saveable{"aim"});
+        t.Field("sides", &TorchData::sides).With(Saveable{"sides"});
+        t.Field("lit", &TorchData::lit).Passing();
+        t.Method("Press", [](TorchData& torch, int index) { torch.pressed = index; });
     }
 };
 
