@@ -19,10 +19,9 @@
 namespace engine {
 namespace {
 
-constexpr int kSide = 2048;                  // texels
-constexpr float kWidth = 120, kDepth = 300;  // metres
-constexpr double kRest = 0.25;               // seconds between two maps of what rarely moves
-constexpr float kTexel = kWidth / kSide;
+constexpr int kSide = 2048;     // texels
+constexpr float kDepth = 300;   // metres
+constexpr double kRest = 0.25;  // seconds between two maps of what rarely moves
 
 struct {
     device::Texture depths;
@@ -31,6 +30,7 @@ struct {
     std::vector<Renderer*> casters;
 
     Vec3 sun, centre;
+    float width = 0;
     Mat4 toSun;
     double drawnAt = -1;
     int64_t frame = -1;
@@ -40,10 +40,11 @@ struct {
 Mat4 ViewFromSun(const Light& sun, Vec3 centre) {
     const Quat turn = sun.GetTransform().Rotation();
     Vec3 local = Inverse(turn) * centre;
-    local.x = std::round(local.x / kTexel) * kTexel;
-    local.y = std::round(local.y / kTexel) * kTexel;
+    const float texel = map.width / kSide;
+    local.x = std::round(local.x / texel) * texel;
+    local.y = std::round(local.y / texel) * texel;
     const Mat4 view = Inverse(Mat4::Pose(turn * local, turn));
-    return Mat4::Orthographic(kWidth / 2, 1, -kDepth / 2, kDepth / 2) * view;
+    return Mat4::Orthographic(map.width / 2, 1, -kDepth / 2, kDepth / 2) * view;
 }
 
 void DrawMap(const ViewBlock& block, uint32_t layers) {
@@ -78,7 +79,7 @@ void DrawMap(const ViewBlock& block, uint32_t layers) {
 bool IsDue(SunMap quality, Vec3 sun, Vec3 centre, uint32_t layers) {
     if (!map.depths || sun != map.sun) return true;
     if (quality == SunMap::All) return map.frame != Time::Frame() || Distance(centre, map.centre) > 1;
-    const bool farFromIt = Distance(centre, map.centre) > kWidth / 8;
+    const bool farFromIt = Distance(centre, map.centre) > map.width / 8;
     return farFromIt || (Time::Real() - map.drawnAt > kRest && RendererTable::All().MovedSince(map.frame, layers));
 }
 
@@ -91,10 +92,10 @@ uint8_t UseSunMap(ViewBlock& block, const Camera& camera) {
 
     // What lies ahead is seen best.
     const Transform& at = camera.GetTransform();
-    const Vec3 forward = sun->GetTransform().Forward(), centre = at.Position() + at.Forward() * (kWidth / 4);
+    const Vec3 forward = sun->GetTransform().Forward(), centre = at.Position() + at.Forward() * camera.shadowsAhead;
     const uint32_t layers = camera.Mask() & sun->mask & ~ShadowedByProjectors();
-    if (IsDue(quality.sunMap, forward, centre, layers)) {
-        map.sun = forward, map.centre = centre;
+    if (map.width != camera.shadowsWidth || IsDue(quality.sunMap, forward, centre, layers)) {
+        map.sun = forward, map.centre = centre, map.width = camera.shadowsWidth;
         map.toSun = ViewFromSun(*sun, centre);
         map.drawnAt = Time::Real(), map.frame = Time::Frame();
         DrawMap(block, layers);

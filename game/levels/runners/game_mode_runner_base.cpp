@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/physics/body.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
+#include "game/data/store/trucks.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/timers.h"
@@ -28,6 +30,18 @@ namespace game {
 static constexpr const char* kDisplays = "GameModeRunner";
 static constexpr float kAbyss = -60;  // metres: a truck down there has fallen off the level
 
+namespace {
+
+// Brings a truck to a halt, and keeps it there.
+class InputPullUp final : public InputBase {
+    void ManualUpdate(CarController& truck) override {
+        handbrake = 1;
+        braking = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) > 2;  // slower, it would reverse
+    }
+};
+
+}  // namespace
+
 std::vector<GameModeRunnerBase*> GameModeRunnerBase::All() {
     const auto found = Find::All<GameModeRunnerBase>();
     std::vector<GameModeRunnerBase*> runners(found.begin(), found.end());
@@ -46,6 +60,7 @@ void GameModeRunnerBase::Initialize(std::shared_ptr<PublishedLevel> level, Param
     publishedLevel = std::move(level);
     parameters = std::move(given);
     HideOtherModes();
+    OnInitialize();
     DynamicPropResetter::InvokeResetAll(false);
     SetUp(HasCeremony());
 }
@@ -77,6 +92,22 @@ void GameModeRunnerBase::SetUpTruck(CarController& fresh) {
     std::vector<Vec3> tvCameras;
     for (const CameraProperties& camera : Mode().TVCameraPositions()) tvCameras.push_back(camera.position);
     SetUpPlayerTruck(fresh, StartPlace(), tvCameras);
+}
+
+std::vector<Ref<CarController>> GameModeRunnerBase::CreateOpponents(const std::vector<const Transform*>& places,
+                                                                    float power) {
+    std::vector<Ref<CarController>> made;
+    for (const TruckAsset* asset : Database::Trucks(int(places.size()), false, &ProfileTruck())) {
+        if (made.size() == places.size()) break;
+        const Transform& start = *places[made.size()];
+        CarController& opponent =
+            Generator::Trucks::Create("competitor", *asset, start.Position(), Heading(start), {.id = int(made.size()) + 1});
+        opponent.Initialise(false, nullptr, power);
+        opponent.MoveToGround(start.Position(), Heading(start));
+        opponent.SettleOnSprings();
+        made.push_back(&opponent);
+    }
+    return made;
 }
 
 SceneObject& GameModeRunnerBase::CreateDisplayObject(const char* name) {
@@ -153,8 +184,8 @@ void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
     if (std::exchange(phase_, Phase::Over) == Phase::Over) return;
     timeUp_.End();
     if (clock_) clock_->PauseTimer();
-    driver->AllowInput = false;
-    driver->OnResetThrottleAndSteer();
+    driver->DeInitialise(*truck);
+    truck->AddController(std::make_shared<InputPullUp>());
     UIButtonDrive::SetVisible(false);
     UIPause::RemoveDelegate();
 

@@ -67,7 +67,8 @@ protected:
     virtual bool HasCeremony() const { return true; }  // cameras and lights before the start
 
     // In the order of a run.
-    virtual void OnSetUp() {}  // the player's truck stands
+    virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
+    virtual void OnSetUp() {}       // the player's truck stands
     virtual void OnGo() {}
     virtual void OnRun() {}       // each frame
     virtual void OnTearDown() {}  // displays and trucks go by themselves
@@ -80,6 +81,9 @@ protected:
         return *CreateDisplayObject(name).template Get<T>();
     }  // "ui_trick"
     UITrick& CreateTrickDisplay();
+
+    // Other trucks than the player's, without drivers. Fewer than places, if the game has no more.
+    std::vector<Ref<CarController>> CreateOpponents(const std::vector<const engine::Transform*>& places, float power);
     void PrepareClock(UITimerCountDown&, int seconds, std::function<void()> timeUp);  // it starts with the run
 
     std::shared_ptr<PublishedLevel> publishedLevel;

@@ -5,19 +5,17 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
-#include "game/data/store/trucks.h"
 #include "game/driving/hud/rumble_score.h"
 #include "game/driving/hud/timers.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/career/career_event.h"
-#include "game/levels/career/player_truck.h"
-#include "game/shell/factory/generator.h"
 
 using namespace engine;
 
 namespace game {
+
+static constexpr float kOpponentPower = 3.4f;
 
 const Transform& RumbleGameModeRunner::StartPlace() const { return *Get<RumbleData>()->spawns.front(); }
 
@@ -33,16 +31,9 @@ void RumbleGameModeRunner::OnSetUp() {
 
 void RumbleGameModeRunner::AddOpponents() {
     const RumbleData& match = *Get<RumbleData>();
-    for (const TruckAsset* asset : Database::Trucks(match.PlayerCount() - 1, false, &ProfileTruck())) {
-        if (std::ssize(trucks_) == match.PlayerCount()) break;
-        const Transform& start = *match.spawns[trucks_.size()];
-        CarController& opponent =
-            Generator::Trucks::Create("rumble", *asset, start.Position(), Heading(start), {.id = int(trucks_.size())});
-        opponent.Initialise(false);
-        opponent.MoveToGround(start.Position(), Heading(start));
-        opponent.SettleOnSprings();
-        trucks_.push_back(&opponent);
-    }
+    std::vector<const Transform*> places;
+    for (int i = 1; i < match.PlayerCount(); i++) places.push_back(match.spawns[std::size_t(i)].Get());
+    for (const auto& opponent : CreateOpponents(places, kOpponentPower)) trucks_.push_back(opponent);
 }
 
 void RumbleGameModeRunner::OnGo() {

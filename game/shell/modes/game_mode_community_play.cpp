@@ -86,7 +86,11 @@ void GameModeCommunityPlay::StartRunner() {
     runner = *match;
     ended = runner->OnEndGamemode.Add([this](GameModeRunnerBase::CloseMode how) { OnRunEnded(how); });
     restarted = runner->OnRestartGamemode.Add(&RuntimeEditorPlayMode::RestartPlayMode);
-    runner->Initialize(publishedLevel, gameModeParams);
+    try {
+        runner->Initialize(publishedLevel, gameModeParams);
+    } catch (const std::exception&) {
+        Fail(std::current_exception(), "Start '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
+    }
 }
 
 void GameModeCommunityPlay::Fail(const Response<>& failure, const std::string& details) {

@@ -1,9 +1,11 @@
 #include "engine/physics/body.h"
+#include "game/RuntimeEditor/Common/gamemodes/dragrace_data.h"
 #include "game/RuntimeEditor/Common/gamemodes/point_to_point_data.h"
 #include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
 #include "game/RuntimeEditor/Common/play_mode_button_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/driving/hud/timers.h"
+#include "game/levels/runners/drag_race_runner.h"
 #include "game/levels/runners/floor_is_lava_runner.h"
 #include "game/levels/runners/rumble_runner.h"
 #include "game/levels/runners/simple_runners.h"
@@ -39,6 +41,7 @@ protected:
 TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
     Open(Template("Stunt Park"));
     for (GameModeRunnerBase* runner : GameModeRunnerBase::All()) {
+        if (runner->GetPlayModes().empty()) continue;  // it records lines
         SCOPED_TRACE(runner->GamemodeTag());
         The<GameModesData>().Show(runner->Mode());
         Run(0.1);
@@ -115,6 +118,45 @@ TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
     EXPECT_GE(runner.ScoreOf(Truck()), 10);
     UITimerCountDown::Instance()->Subtract(1000);
     WaitFor(runner, Phase::Over);
+}
+
+TEST_F(GameModesTest, OnlyLanesWithALineAreOfferedAndALineIsReplacedOnlyAfterAQuestion) {
+    Open(Template("Drag Strip"));
+    auto& race = The<DragraceData>();
+    race.m_racingDatas[0]->CleanupEmptyLine();
+    EXPECT_EQ(race.SetSpawnPoint(0), race.m_racingDatas[1].Get());
+    EXPECT_FALSE(race.SetSpawnPoint(1));
+    EXPECT_FALSE(The<DragRaceGameModeRunner>().GetPlayModes().at(0).Enabled);
+    const Bytes oneLine = Save();
+
+    race.CopyFirstRacingLine(1, 0, true);
+    EXPECT_EQ(race.ConditionAmountCallback(), 2);
+    race.CopyFirstRacingLine(1, 0, false);
+    Run(0.2);
+    EXPECT_TRUE(Shows("copy Raceline 2 to Raceline 1"));
+    Answer("Cancel");
+    UndoManager::Undo();
+    Run(0.1);
+    EXPECT_TRUE(Save() == oneLine);
+
+    race.CopyFirstRacingLine(0, 1, true);
+    Run(0.2);
+    EXPECT_TRUE(Shows("There is no Raceline to mirror from"));
+}
+
+TEST_F(GameModesTest, InADragRaceTheComputerFinishesAndEachPropHitCostsASecond) {
+    Open(Template("Drag Strip"));
+    auto& runner = The<DragRaceGameModeRunner>();
+    Play(runner);
+    const double start = Time::Now();
+    Truck().MoveTo({0, 3, -50}, {});  // on to a cone
+    Run(12);
+    ASSERT_TRUE(runner.opponentTime);
+    for (float z = -60; z < 90 && !runner.playerTime; z += 3) Truck().MoveTo({-10, 2, z}, {}), Frame();
+    ASSERT_TRUE(runner.playerTime);
+    EXPECT_NEAR(*runner.playerTime, Time::Now() - start + 1, 0.2);
+    Run(0.3);
+    EXPECT_TRUE(Shows("YOU LOSE"));
 }
 
 TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {

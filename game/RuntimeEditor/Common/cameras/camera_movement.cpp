@@ -112,6 +112,8 @@ void CameraMovement::TurnBy(float degrees) {
 float CameraMovement::Zoom() const { return -cam->GetTransform().LocalPosition().z; }
 void CameraMovement::SetZoom(float zoom) {
     cam->GetTransform().SetLocalPosition({0, 0, -std::clamp(zoom, minZoom, maxZoom)});
+    cam->shadowsAhead = Zoom();
+    cam->shadowsWidth = Zoom() > 45 ? 240 : 120;
 }
 
 void CameraMovement::MoveToPosition(Vec3 place) {

@@ -77,8 +77,13 @@ void CameraPositionsEditingUI::Choose(int index) {
 }
 
 void CameraPositionsEditingUI::Save() {
-    m_cameraProperties[selectedIndex].position = m_droneCamera->Position();
-    m_cameraProperties[selectedIndex].rotation = m_droneCamera->Rotation();
+    CameraProperties& camera = m_cameraProperties[selectedIndex];
+    // The drone rounds a pose a little: one that was only looked through stays exactly as it was.
+    if (Distance(camera.position, m_droneCamera->Position()) < 0.01f &&
+        Angle(camera.rotation, m_droneCamera->Rotation()) < 0.1f)
+        return;
+    camera.position = m_droneCamera->Position();
+    camera.rotation = m_droneCamera->Rotation();
 }
 
 void CameraPositionsEditingUI::Preview() {

@@ -135,12 +135,14 @@ void GameModesData::OpenPicker() {
 void GameModesData::CreateControlsUI(SceneObject& parent) {
     shown_ = ShownMode();
     if (!shown_) return;
+    rows_ = &SubContent(&parent).GetObject();
     LargeButton(*this, "OpenPicker", LanguageKey("gamemode_picker_button", "Game Mode: {0}").With(shown_->DisplayName()),
-                parent);
-    shown_->CreateControlsUI(parent);
+                *rows_);
+    shown_->CreateControlsUI(*rows_);
 }
 
 void GameModesData::RebuildControls() {
+    DestroyNow(rows_.Get());  // most of them are the mode's, and would stay
     GlobalProperties::Unregister(*this, GlobalSettingsTag());
     GlobalProperties::Register(*this, GlobalSettingsTag());
 }

@@ -120,6 +120,7 @@ private:
     void OnPlayStateChanged(bool playing);
 
     engine::Ref<GameModeData> shown_;  // null: the first that the level's maker has enabled
+    engine::Ref<engine::SceneObject> rows_;
 };
 
 // Marks a place where a truck starts.

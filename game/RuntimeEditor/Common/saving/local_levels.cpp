@@ -13,6 +13,7 @@
 #include "engine/core/threads.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
+#include "game/levels/racingline/editing/gates.h"
 
 using namespace engine;
 
@@ -79,6 +80,19 @@ Response<Bytes> ReadLocal(const std::string& id) {
     }
 }
 
+SavedEntity RecordOfLane(const LevelTemplate::Lane& lane) {
+    constexpr int kStep = 10;  // metres. One point lies before the start, and two behind the finish
+    std::vector<Vec3> points;
+    for (int along = -kStep; along <= lane.length + 2 * kStep; along += kStep)
+        points.push_back(lane.at + Vec3{0, 1, float(along)});
+    const auto gates = KRBRacingLine::GatePlaces::DefaultsFor(int(points.size()));
+    const PropertyMap line{{"EditorSplineData", Value(points)},       {"DragSpawnPosition", Value(lane.at)},
+                           {"StartSlide", Value(gates.start)},        {"FirstSplit", Value(gates.firstSplit)},
+                           {"SecondSplit", Value(gates.secondSplit)}, {"EndSlide", Value(gates.finish)}};
+    const std::string number = std::to_string(lane.number);
+    return {-1, "drag_lane_" + number, {{}, lane.at, {}, Vec3::One()}, nullptr, {{"scene_dragrace_data_" + number, line}}};
+}
+
 }  // namespace
 
 SceneEditData LevelTemplate::ToLevel() const {
@@ -87,6 +101,7 @@ SceneEditData LevelTemplate::ToLevel() const {
     if (!settings.empty())
         for (auto& [id, maps] : FromJson<std::map<std::string, PropertyMaps>>(settings))
             entities.push_back({-1, id, CommonEntityData::None(), nullptr, std::move(maps)});
+    for (const Lane& lane : lanes) entities.push_back(RecordOfLane(lane));
     for (const Prop& prop : props) {
         auto record = std::make_shared<PropEntityRestorationData>();
         record->m_assetProxy = AssetProxy::FromResourcePath(prop.prop);
@@ -106,11 +121,19 @@ void LevelTemplate::Prop::Describe(Type<Prop>& t) {
     t.Field("size", &Prop::size);
 }
 
+void LevelTemplate::Lane::Describe(Type<Lane>& t) {
+    t.Name("KRB.RuntimeEditor.LevelTemplate+Lane");
+    t.Field("number", &Lane::number);
+    t.Field("at", &Lane::at);
+    t.Field("length", &Lane::length);
+}
+
 void LevelTemplate::Describe(Type<LevelTemplate>& t) {
     t.Name("KRB.RuntimeEditor.LevelTemplate").Base<DataAsset>();
     t.Field("title", &LevelTemplate::title);
     t.Field("order", &LevelTemplate::order);
     t.Field("props", &LevelTemplate::props);
+    t.Field("lanes", &LevelTemplate::lanes);
     t.Field("settings", &LevelTemplate::settings);
 }
 

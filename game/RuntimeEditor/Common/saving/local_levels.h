@@ -25,9 +25,18 @@ public:
         static void Describe(engine::Type<Prop>&);
     };
 
+    struct Lane {  // of the drag race, straight along z
+        int number = 1;
+        engine::Vec3 at;
+        int length = 0;  // metres
+
+        static void Describe(engine::Type<Lane>&);
+    };
+
     std::string title;
     int order = 0;
     std::vector<Prop> props;
+    std::vector<Lane> lanes;
     std::string settings;  // JSON: PropertyMaps by the id of a predefined object that stands at the origin
 
     SceneEditData ToLevel() const;
