@@ -9,7 +9,8 @@ namespace VYRGames::RuntimeEditor {
 // Stands beside a handle. All of them together tell whether the player is dragging any.
 class DragHandleDetector final : public engine::Behaviour,
                                  public engine::ui::canvas::BeginDragHandler,
-                                 public engine::ui::canvas::EndDragHandler {
+                                 public engine::ui::canvas::EndDragHandler,
+ public engine::ui::canvas::PointerUpHandler {
     static inline constinit TokenBucket s_activeHandles;
 
 public:
@@ -18,7 +19,10 @@ public:
 
     void OnBeginDrag(engine::ui::canvas::PointerEvent&) override { m_dragged = s_activeHandles.ObtainToken(); }
     void OnEndDrag(engine::ui::canvas::PointerEvent&) override { m_dragged.Dispose(); }
-    void OnDisable() override { m_dragged.Dispose(); }  // no end of the drag would reach it
+
+    // A drag that was broken off has no end of its own.
+    void OnPointerUp(engine::ui::canvas::PointerEvent&) override { m_dragged.Dispose(); }
+    void OnDisable() override { m_dragged.Dispose(); }
 
     static void Describe(engine::Type<DragHandleDetector>&);
 

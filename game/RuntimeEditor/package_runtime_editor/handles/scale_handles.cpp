@@ -9,9 +9,9 @@ using namespace engine;
 
 namespace VYRGames::RuntimeEditor::Handles {
 
-void ScaleHandle::OnDragBegun(Vec2 position, Operation&, const Camera&) {
+void ScaleHandle::OnDragBegun(Vec2, Operation&, const Camera&) {
     m_startCenter = Flat(m_toolRingCenter->Position());
-    m_startDisplacement = position - m_startCenter;
+    m_startDisplacement = Flat(GetTransform().Position()) - m_startCenter;
 }
 
 void ScaleHandle::ProcessDrag(Vec2 position, Operation& operation, const Camera&) {

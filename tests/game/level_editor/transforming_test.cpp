@@ -1,0 +1,254 @@
+#include "game/RuntimeEditor/package_runtime_editor/gizmos/move_transform_gizmo.h"
+#include "game/RuntimeEditor/package_runtime_editor/gizmos/rotate_transform_gizmo.h"
+#include "game/RuntimeEditor/package_runtime_editor/gizmos/scale_rect_transform_gizmo.h"
+#include "game/RuntimeEditor/package_runtime_editor/gizmos/scale_transform_gizmo.h"
+#include "game/RuntimeEditor/package_runtime_editor/handles/drag_detection.h"
+#include "game/RuntimeEditor/package_runtime_editor/handles/rotation_handles.h"
+#include "game/RuntimeEditor/package_runtime_editor/ring/positioners.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
+#include "tests/game/level_editor/viewport_fixture.h"
+
+namespace game {
+namespace {
+
+using namespace Handles;
+using namespace Transformation;
+
+TEST(TransformMaths, ScalesNeverVanishAndStayMirrored) {
+    const struct {
+        float initial, delta, scaled;
+    } cases[] = {{2, 1.5f, 3}, {2, 0, 0.001f}, {0, 0.5f, 0.5f}, {-0.0005f, 1, -1.0005f}, {1, -0.0001f, -0.001f}, {-2, 2, -4}};
+    for (const auto& [initial, delta, scaled] : cases)
+        EXPECT_FLOAT_EQ(TransformationUtils::CalculateScale({1, initial, 1}, {1, delta, 1}).y, scaled) << initial << " by " << delta;
+    EXPECT_EQ(TransformToolsHelper::ApplyScaleLimits({-2, 1, 0.1f}, {true, 1.5f, 0.5f, {}, {}}), (Vec3{-1.5f, 1, 0.5f}));
+}
+
+TEST(TransformMaths, Steps) {
+    using TransformGizmoInternal::StepTo;
+    for (const auto& [raw, stepped] : {std::pair{22.5f, 30.f}, {37.5f, 30.f}, {7.4f, 0.f}, {-8.f, -15.f}}) EXPECT_EQ(StepTo(raw, 15), stepped);
+    for (const auto& [from, to] : {std::pair{30.f, 90.f}, {90.f, 180.f}, {93.f, 180.f}, {91.f, 181.f}})
+        EXPECT_FLOAT_EQ(from + RotationHandleBase::TurnToNextStep(from, 90), to);
+}
+
+TEST(TransformMaths, ARayFindsTheNearestPartOfAShape) {
+    using namespace TransformGizmoInternal;
+    const Vec3 segment[] = {{0, 0, 5}, {2, 0, 5}};
+    EXPECT_FLOAT_EQ(DistanceToLine(segment, {{1, 3, 0}, Vec3::Forward()}), 3);
+    EXPECT_FLOAT_EQ(DistanceToLine(segment, {{6, 3, 0}, Vec3::Forward()}), 5) << "beyond its end";
+    EXPECT_FLOAT_EQ(DistanceToLine(segment, {{0, 2, 5}, Vec3::Right()}), 2) << "parallel";
+    Points square;
+    AddQuad({0, 0, 5}, Vec3::Right(), Vec3::Up(), 1, square);
+    EXPECT_FLOAT_EQ(DistanceToPlanes(square, {{3, 4, 0}, Vec3::Forward()}), 5);
+    EXPECT_EQ(DistanceToPlanes(square, {{0, 0, 6}, Vec3::Forward()}), kInfinity) << "behind";
+}
+
+TEST(TransformMaths, ARingIsFittedIntoTheScreen) {
+    const Rect area{100, 100, 800, 400};
+    const struct {
+        Rect ring;
+        std::optional<Rect> fitted;
+    } cases[] = {{{400, 200, 200, 200}, {{400, 200, 200, 200}}},
+                 {{-500, -700, 2000, 2000}, {{300, 100, 400, 400}}},
+                 {{780, 200, 200, 200}, {{780, 240, 120, 120}}},
+                 {{850, 200, 200, 200}, {{820, 260, 80, 80}}},
+                 {{900, 200, 200, 200}, {}}};
+    for (const auto& [ring, fitted] : cases) EXPECT_EQ(Ring::DefaultPositioner::FitToScreen(ring, area, 80), fitted) << ring.x;
+}
+
+class TransformingTest : public ViewportTest {
+protected:
+    SceneObject &crate = Put(kCrate, {0, 0, -20}), &other = Put(kCrate, {8, 0, -20});
+    Transform &at = crate.GetTransform(), &otherAt = other.GetTransform();
+
+    // In the world, for a gizmo.
+    static float Arm(const TransformGizmo& gizmo) { return gizmo.m_style->m_handleLength * gizmo.GetDistanceMultiplier(gizmo.Pivot()); }
+    template <class G> G& Choose(std::string_view tool) {
+        ClickOn(tool);
+        return *Find::First<G>();
+    }
+    static TransformToolsHelper& Helper() { return *Find::First<TransformToolsHelper>(); }
+};
+
+TEST_F(TransformingTest, AnArrowMovesAlongItsAxisAndASquareInItsPlane) {
+    Select({&crate});
+    const auto& gizmo = Choose<MoveTransformGizmo>("tool_move");
+    const Vec3 tip = gizmo.Pivot() + Vec3::Right() * Arm(gizmo);
+    DragMouse(Seen(tip), Seen(tip + Vec3{5, 0, 0}) + Vec2{0, 60});
+    EXPECT_TRUE(IsNear(at.Position(), {5, 0, -20}, 0.1f));
+
+    const Vec3 from = at.Position(), square = gizmo.Pivot() + Vec3{-1, 0, -1} * (0.025f * gizmo.GetDistanceMultiplier(gizmo.Pivot()));
+    DragMouse(Seen(square), Seen(square + Vec3{-3, 0, 7}));
+    EXPECT_TRUE(IsNear(at.Position(), from + Vec3{-3, 0, 7}));
+    EXPECT_EQ(UndoAll(), 2);
+    EXPECT_TRUE(IsNear(at.Position(), {0, 0, -20}));
+}
+
+TEST_F(TransformingTest, ADragThatIsInterruptedLeavesNothing) {
+    const std::pair<const char*, std::function<void()>> interruptions[] = {
+        {"selection", [&] { Selection::AddToSelection(&other); }},
+        {"tool", [&] { Find::First<MoveTransformGizmo>()->SetEnabled(false); }},
+    };
+    ClickOn("tool_move");
+    for (const auto& [name, interrupt] : interruptions) {
+        Select({&crate});
+        const auto& gizmo = *Find::First<MoveTransformGizmo>();
+        const Vec2 tip = Seen(gizmo.Pivot() + Vec3::Right() * Arm(gizmo));
+        Grab(tip, tip + Vec2{80, 0});
+        ASSERT_GT(at.Position().x, 1);
+        interrupt();
+        Point(tip + Vec2{120, 0}, {Key::MouseLeft});
+        LetGo();
+        EXPECT_TRUE(IsNear(at.Position(), {0, 0, -20})) << name;
+        EXPECT_FALSE(UndoManager::CanUndo()) << name;
+    }
+}
+
+TEST_F(TransformingTest, ARingTurnsInStepsAboutTheCommonCentreOrEachPivot) {
+    Select({&crate, &other});
+    const auto& gizmo = Choose<RotateTransformGizmo>("tool_rotate");
+    ClickOn("option_steps");
+    const auto turnRight = [&] {
+        const Vec3 grip = gizmo.Pivot() + Normalise(Vec3{0.6f, 0, -1}) * Arm(gizmo);
+        DragMouse(Seen(grip), Seen(grip - Vec3::Right() * (0.3f * gizmo.GetDistanceMultiplier(gizmo.Pivot()))));
+        EXPECT_NEAR(std::remainder(at.EulerAngles().y, 15), 0, 0.01);
+        EXPECT_GT(at.EulerAngles().y, 60);
+    };
+    turnRight();
+    EXPECT_TRUE(IsNear(at.Position(), Vec3{4, 0, -20} + at.Rotation() * Vec3{-4, 0, 0}));
+    EXPECT_EQ(UndoAll(), 1);
+
+    ClickOn("option_centre");
+    turnRight();
+    EXPECT_TRUE(IsNear(at.Position(), {0, 0, -20}));
+    EXPECT_TRUE(IsNear(otherAt.Position(), {8, 0, -20}));
+}
+
+TEST_F(TransformingTest, AFaceStretchesWhileTheOppositeOneStays) {
+    at.SetLocalScale(Vec3::One() * 8);
+    Select({&crate});
+    Choose<ScaleRectTransformGizmo>("tool_scale");
+    const Bounds before = GetRendererBounds(crate);
+    const Vec3 face = before.centre - Vec3::Right() * before.half.x;
+    DragMouse(Seen(face), Seen(face - Vec3::Right() * before.half.x));
+    EXPECT_TRUE(IsNear(at.LocalScale(), {12, 8, 8}, 0.1f));
+    EXPECT_TRUE(IsNear(GetRendererBounds(crate).Max(), before.Max()));
+
+    DragMouse(Seen(Middle(crate)), Seen(Middle(crate)) + Vec2{-40, 0});
+    EXPECT_LT(at.LocalScale().y, 7);
+    EXPECT_NEAR(GetRendererBounds(crate).Min().y, before.Min().y, 0.01) << "it still stands";
+}
+
+TEST_F(TransformingTest, AnAxisScalesSeveralAboutTheirPivotsWithinTheirLimits) {
+    other.Add<EntityScaleLimits>().m_limits.m_uniformMax = 1.5f;
+    Select({&crate, &other});
+    const Vec3 middle = Middle(crate);
+    const auto& gizmo = Choose<ScaleTransformGizmo>("tool_scale");
+    ClickOn("option_steps");
+    const Vec3 arm = Vec3::Right() * Arm(gizmo);
+    DragMouse(Seen(gizmo.Pivot() + arm), Seen(gizmo.Pivot() + arm * 2));
+    EXPECT_TRUE(IsNear(at.LocalScale(), {2, 1, 1}));
+    EXPECT_TRUE(IsNear(otherAt.LocalScale(), {1.5f, 1, 1}));
+
+    ClickOn("option_mirror_x");
+    EXPECT_TRUE(IsNear(at.LocalScale(), {-2, 1, 1}));
+    ClickOn("option_unscale");
+    EXPECT_TRUE(IsNear(at.LocalScale(), {1, 1, 1}));
+    EXPECT_TRUE(IsNear(Middle(crate), middle));
+    EXPECT_EQ(UndoAll(), 3);
+}
+
+TEST_F(TransformingTest, GroupsTurnAsTheirMembersAndProtectionsHold) {
+    other.Add<TransformationProtections>().m_rotationChange = true;
+    const Ref<SceneObject> members[] = {&crate, &other};
+    SceneObject& group = Grouping::CreateGroup(members);
+    const TransformationItems turning = TransformableSelection::GetSelection(TransformationType::Rotation);
+    ASSERT_EQ(turning.size(), 1u);
+    EXPECT_EQ(turning[0].target.Get(), &crate);
+    EXPECT_TRUE(IsNear(turning[0].GetCurrentWorldPivot(), Middle(group)));
+    EXPECT_EQ(TransformableSelection::GetSelection(TransformationType::Position).at(0).target.Get(), &group);
+}
+
+TEST_F(TransformingTest, WhatIsVetoedGoesBackAndTheRestCounts) {
+    Select({&crate, &other});
+    const Subscription veto = Helper().m_beforeCommitTransformationChange.Add(
+        [&](Transform& moved, ValidationArgs& validation) { validation.IsInvalid = &moved == &otherAt; });
+    Helper().TransformSelection(TransformationType::Position, [](const TransformationItem& item) { item.GetTransform().SetPosition({}); });
+    EXPECT_TRUE(IsNear(at.Position(), {}));
+    EXPECT_TRUE(IsNear(otherAt.Position(), {8, 0, -20}));
+    EXPECT_EQ(UndoAll(), 1);
+}
+
+TEST_F(TransformingTest, TheHandlesOfTheRing) {
+    Select({&crate});
+    DragMouse(Control("handle_lift"), Control("handle_lift") + Vec2{30, 50});
+    EXPECT_GT(at.Position().y, 2);
+    EXPECT_TRUE(IsNear(at.Position() * Vec3{1, 0, 1}, {0, 0, -20}));
+    const float height = at.Position().y;
+    DragMouse(Control("handle_slide"), Control("handle_slide") + Vec2{30, 50});
+    EXPECT_EQ(at.Position().y, height);
+    EXPECT_GT(at.Position().z, -18);
+    EXPECT_EQ(UndoAll(), 2);
+
+    const Vec2 centre = Control("handle_carry"), spoke = Control("handle_turn") - centre;
+    DragMouse(centre + spoke, centre + Vec2{spoke.y, -spoke.x});
+    EXPECT_NEAR(at.EulerAngles().y, 90, 0.1);
+    for (const float next : {135, 180, 225, 270, 315}) {
+        ClickOn("handle_turn");
+        EXPECT_NEAR(at.EulerAngles().y, next, 1);
+    }
+
+    DragMouse(Control("handle_grow"), centre + (Control("handle_grow") - centre) * 2);
+    EXPECT_NEAR(at.LocalScale().y, 2, 0.01);
+    EXPECT_NEAR(GetRendererBounds(crate).Min().y, 0, 0.05);
+}
+
+TEST_F(TransformingTest, CarryingFollowsTheGroundAndEndsAtTheEdgeOfTheScreen) {
+    SceneObject& container = Put("Props/Obstacles/container", {-8, 0, -10});
+    at.SetRotation(Quat::Euler({20, 30, 0}));
+    Select({&crate});
+    const Vec3 roof{-8, GetRendererBounds(container).Max().y, -10};
+    DragMouse(Control("handle_carry"), Control("handle_carry") + Seen(roof) - Seen(at.Position()));
+    EXPECT_TRUE(IsNear(at.Position(), roof, 0.3f));
+    EXPECT_TRUE(IsNear(at.Up(), Vec3::Up()));
+    EXPECT_NEAR(at.EulerAngles().y, 30, 0.01);
+
+    DragMouse(Control("handle_carry"), {ScreenSize().x / 2, -30});
+    EXPECT_TRUE(IsNear(at.Position(), roof, 0.3f));
+    EXPECT_EQ(UndoAll(), 1);
+    EXPECT_FALSE(DragHandleDetector::IsHandleActive());
+    Run(0.1);
+    EXPECT_TRUE(Input::findOnScreen("handle_turn")) << "the other handles are back";
+}
+
+TEST_F(ViewportTest, TheFreeCameraLooksFliesAndStaysAboveTheGround) {
+    ClickOn("editor_drone");
+    const Transform& eye = ViewCamera::Active()->GetTransform();
+    const Vec2 middle = ScreenSize() / 2;
+    DragMouse(Control("tab_props"), middle);
+    Grab(Control("tab_props"), middle, Key::MouseRight), LetGo();
+    EXPECT_NEAR(DeltaAngle(0, eye.EulerAngles().y), 0, 0.01) << "these began on the interface";
+
+    Grab(middle, middle + Vec2{100, -380}, Key::MouseRight);
+    Run(0.3);
+    EXPECT_GT(DeltaAngle(0, eye.EulerAngles().y), 10);
+    EXPECT_NEAR(eye.EulerAngles().x, 80, 6.01);
+    HoldKeys({Key::W, Key::LeftShift});
+    Run(2);
+    EXPECT_NEAR(eye.Position().y, 1, 0.3);
+    EXPECT_FALSE(Screen::CursorShown());
+    HoldKeys({}), LetGo();
+    EXPECT_TRUE(Screen::CursorShown());
+}
+
+TEST_F(ViewportTest, ADoubleClickFliesTheFreeCameraThere) {
+    ClickOn("editor_drone");
+    Run(0.6);
+    const Vec2 spot = Seen({10, 0, -20});
+    ClickOn(spot), ClickOn(spot);
+    Run(1);
+    const Transform& eye = ViewCamera::Active()->GetTransform();
+    EXPECT_TRUE(IsNear(eye.Position() + eye.Forward() * 10, {10, 0, -20}, 0.1f));
+}
+
+}  // namespace
+}  // namespace game
