@@ -91,7 +91,7 @@ Task<> Tap(std::vector<std::string> words) {
     co_await Frames(2);
 }
 
-// ---- The mouse: point, click, drag NAME BY_X BY_Y, roll NOTCHES; and a drag bit by bit: hold [BUTTON], move NAME, let go
+// ---- The mouse: point, click, drag NAME BY_X BY_Y, roll NOTCHES; and a drag bit by bit: hold [right], move NAME, let go
 
 Task<> MoveMouse(Vec2 to, bool isDown, Vec2 scroll) {
     const List<Key> buttons = isDown ? List<Key>{Key::MouseLeft} : List<Key>();
@@ -123,7 +123,12 @@ Task<> KeepButtons(Vec2 at, List<Key> buttons) {
 }
 
 Task<> HoldButton(std::vector<std::string> words) {
-    co_await KeepButtons(Input::MousePosition(), {words.empty() ? Key::MouseLeft : KeyFor(words)});
+    const Key button = words.empty()          ? Key::MouseLeft
+                       : words[0] == "right"  ? Key::MouseRight
+                       : words[0] == "middle" ? Key::MouseMiddle
+                                              : Key::None;
+    if (button == Key::None) throw ArgumentError("Say right or middle, or nothing for the left button");
+    co_await KeepButtons(Input::MousePosition(), {button});
     co_await NextFrame();
 }
 

@@ -33,6 +33,7 @@ struct UnalignedBounds {
     explicit UnalignedBounds(const engine::SceneObject*, bool checkForCustomBounds = true);  // nullptr: the zero box
 
     engine::Vec3 GetCenter() const { return toWorld.Point(box.centre); }
+    engine::Vec3 GetBaseCenter() const { return toWorld.Point(box.centre - engine::Vec3::Up() * box.half.y); }
     std::array<engine::Vec3, 8> GetCorners() const;  // by bits of the index: 1 is the far z, 2 the far x, 4 the far y
 };
 

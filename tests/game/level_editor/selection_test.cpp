@@ -1,9 +1,9 @@
+#include "engine/render/renderer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/box_object_selector.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/object_selector.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pixel_perfect_selection.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/scene_raycaster.h"
-#include "engine/render/renderer.h"
 #include "tests/game/level_editor/viewport_fixture.h"
 
 namespace game {
@@ -25,9 +25,11 @@ protected:
 
     Texts told;
     Texts Told() { return std::exchange(told, {}); }
-    const Subscription each = set.OnObjectSelectionChanged.Add([&](SceneObject& object, bool on) { told.push_back((on ? "+" : "-") + object.Name()); });
+    const Subscription each = set.OnObjectSelectionChanged.Add(
+        [&](SceneObject& object, bool on) { told.push_back((on ? "+" : "-") + object.Name()); });
     const Subscription change = set.OnSelectionChanged.Add([&] { told.push_back("changed"); });
-    const Subscription any = set.OnSelectionEmptiedOrPopulated.Add([&](bool some) { told.push_back(some ? "some" : "none"); });
+    const Subscription any =
+        set.OnSelectionEmptiedOrPopulated.Add([&](bool some) { told.push_back(some ? "some" : "none"); });
 };
 
 TEST_F(SelectionTest, TellsOnlyWhatChanges) {

@@ -17,15 +17,18 @@ using namespace Transformation;
 TEST(TransformMaths, ScalesNeverVanishAndStayMirrored) {
     const struct {
         float initial, delta, scaled;
-    } cases[] = {{2, 1.5f, 3}, {2, 0, 0.001f}, {0, 0.5f, 0.5f}, {-0.0005f, 1, -1.0005f}, {1, -0.0001f, -0.001f}, {-2, 2, -4}};
+    } cases[] = {{2, 1.5f, 3},           {2, 0, 0.001f}, {0, 0.5f, 0.5f}, {-0.0005f, 1, -1.0005f},
+                 {1, -0.0001f, -0.001f}, {-2, 2, -4}};
     for (const auto& [initial, delta, scaled] : cases)
-        EXPECT_FLOAT_EQ(TransformationUtils::CalculateScale({1, initial, 1}, {1, delta, 1}).y, scaled) << initial << " by " << delta;
+        EXPECT_FLOAT_EQ(TransformationUtils::CalculateScale({1, initial, 1}, {1, delta, 1}).y, scaled)
+            << initial << " by " << delta;
     EXPECT_EQ(TransformToolsHelper::ApplyScaleLimits({-2, 1, 0.1f}, {true, 1.5f, 0.5f, {}, {}}), (Vec3{-1.5f, 1, 0.5f}));
 }
 
 TEST(TransformMaths, Steps) {
     using TransformGizmoInternal::StepTo;
-    for (const auto& [raw, stepped] : {std::pair{22.5f, 30.f}, {37.5f, 30.f}, {7.4f, 0.f}, {-8.f, -15.f}}) EXPECT_EQ(StepTo(raw, 15), stepped);
+    for (const auto& [raw, stepped] : {std::pair{22.5f, 30.f}, {37.5f, 30.f}, {7.4f, 0.f}, {-8.f, -15.f}})
+        EXPECT_EQ(StepTo(raw, 15), stepped);
     for (const auto& [from, to] : {std::pair{30.f, 90.f}, {90.f, 180.f}, {93.f, 180.f}, {91.f, 181.f}})
         EXPECT_FLOAT_EQ(from + RotationHandleBase::TurnToNextStep(from, 90), to);
 }
@@ -52,7 +55,8 @@ TEST(TransformMaths, ARingIsFittedIntoTheScreen) {
                  {{780, 200, 200, 200}, {{780, 240, 120, 120}}},
                  {{850, 200, 200, 200}, {{820, 260, 80, 80}}},
                  {{900, 200, 200, 200}, {}}};
-    for (const auto& [ring, fitted] : cases) EXPECT_EQ(Ring::DefaultPositioner::FitToScreen(ring, area, 80), fitted) << ring.x;
+    for (const auto& [ring, fitted] : cases)
+        EXPECT_EQ(Ring::DefaultPositioner::FitToScreen(ring, area, 80), fitted) << ring.x;
 }
 
 class TransformingTest : public ViewportTest {
@@ -61,7 +65,9 @@ protected:
     Transform &at = crate.GetTransform(), &otherAt = other.GetTransform();
 
     // In the world, for a gizmo.
-    static float Arm(const TransformGizmo& gizmo) { return gizmo.m_style->m_handleLength * gizmo.GetDistanceMultiplier(gizmo.Pivot()); }
+    static float Arm(const TransformGizmo& gizmo) {
+        return gizmo.m_style->HandleLength * gizmo.GetDistanceMultiplier(gizmo.Pivot());
+    }
     template <class G> G& Choose(std::string_view tool) {
         ClickOn(tool);
         return *Find::First<G>();
@@ -76,7 +82,8 @@ TEST_F(TransformingTest, AnArrowMovesAlongItsAxisAndASquareInItsPlane) {
     DragMouse(Seen(tip), Seen(tip + Vec3{5, 0, 0}) + Vec2{0, 60});
     EXPECT_TRUE(IsNear(at.Position(), {5, 0, -20}, 0.1f));
 
-    const Vec3 from = at.Position(), square = gizmo.Pivot() + Vec3{-1, 0, -1} * (0.025f * gizmo.GetDistanceMultiplier(gizmo.Pivot()));
+    const Vec3 from = at.Position(),
+               square = gizmo.Pivot() + Vec3{-1, 0, -1} * (0.025f * gizmo.GetDistanceMultiplier(gizmo.Pivot()));
     DragMouse(Seen(square), Seen(square + Vec3{-3, 0, 7}));
     EXPECT_TRUE(IsNear(at.Position(), from + Vec3{-3, 0, 7}));
     EXPECT_EQ(UndoAll(), 2);
@@ -158,7 +165,7 @@ TEST_F(TransformingTest, AnAxisScalesSeveralAboutTheirPivotsWithinTheirLimits) {
 }
 
 TEST_F(TransformingTest, GroupsTurnAsTheirMembersAndProtectionsHold) {
-    other.Add<TransformationProtections>().m_rotationChange = true;
+    other.Add<TransformationProtections>().ProhibitRotation = true;
     const Ref<SceneObject> members[] = {&crate, &other};
     SceneObject& group = Grouping::CreateGroup(members);
     const TransformationItems turning = TransformableSelection::GetSelection(TransformationType::Rotation);
@@ -172,7 +179,8 @@ TEST_F(TransformingTest, WhatIsVetoedGoesBackAndTheRestCounts) {
     Select({&crate, &other});
     const Subscription veto = Helper().m_beforeCommitTransformationChange.Add(
         [&](Transform& moved, ValidationArgs& validation) { validation.IsInvalid = &moved == &otherAt; });
-    Helper().TransformSelection(TransformationType::Position, [](const TransformationItem& item) { item.GetTransform().SetPosition({}); });
+    Helper().TransformSelection(TransformationType::Position,
+                                [](const TransformationItem& item) { item.GetTransform().SetPosition({}); });
     EXPECT_TRUE(IsNear(at.Position(), {}));
     EXPECT_TRUE(IsNear(otherAt.Position(), {8, 0, -20}));
     EXPECT_EQ(UndoAll(), 1);

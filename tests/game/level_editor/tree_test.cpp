@@ -28,7 +28,8 @@ protected:
         Run(0.05);
         Texts lines;
         for (const TreeView::Line& line : tree.m_treeView->Lines())
-            lines.push_back(std::string(std::size_t(line.depth), ' ') + line.item->GetObject()->Name() + (line.item->selected ? "*" : ""));
+            lines.push_back(std::string(std::size_t(line.depth), ' ') + line.item->GetObject()->Name() +
+                            (line.item->selected ? "*" : ""));
         return lines;
     }
     void Search(std::string text) { tree.m_filterCollection->Get<canvas::InputField>(Where::Below)->Set(std::move(text)); }
@@ -78,6 +79,20 @@ TEST_F(TreeTest, DropsMoveIntoAndOutOfGroups) {
     EXPECT_EQ(Lines(), (Texts{"Basket", " plum*", " apple", "pear*"}));
     EXPECT_EQ(UndoAll(), 2);
     EXPECT_EQ(Named("apple")->GetTransform().Parent(), nullptr);
+}
+
+TEST_F(TreeTest, AGroupThatWasCarriedAndThenCentredIsUndoneExactly) {
+    Named("plum")->GetTransform().SetPosition({30, 4, -20});  // now its origin is not in its middle
+    Select({Named("Basket")});
+    DragMouse(Control("handle_carry"), Control("handle_carry") + Vec2{-100, -50});
+    EXPECT_NEAR(Named("pear")->GetTransform().Position().y, 0, 0.05);
+    DragMouse(Row("apple"), Row("Basket"));
+    const Vec3 carried = Named("plum")->GetTransform().Position();
+
+    EXPECT_EQ(UndoAll(), 2);
+    EXPECT_TRUE(IsNear(Named("plum")->GetTransform().Position(), {30, 4, -20}));
+    UndoManager::Redo(), UndoManager::Redo();
+    EXPECT_TRUE(IsNear(Named("plum")->GetTransform().Position(), carried));
 }
 
 TEST_F(TreeTest, ADropOnAPropAsksForAGroup) {

@@ -64,7 +64,8 @@ protected:
 
 inline testing::AssertionResult IsNear(Vec3 is, Vec3 shall, float within = 0.02f) {
     if (Distance(is, shall) <= within) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << fmt::format("{},{},{} is not {},{},{}", is.x, is.y, is.z, shall.x, shall.y, shall.z);
+    return testing::AssertionFailure() << fmt::format("{},{},{} is not {},{},{}", is.x, is.y, is.z, shall.x, shall.y,
+                                                      shall.z);
 }
 
 }  // namespace game

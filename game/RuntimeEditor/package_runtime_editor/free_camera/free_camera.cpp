@@ -30,13 +30,14 @@ void FreeCamera::OnLateUpdate() {
 
 void FreeCamera::OnDisable() {
     input_ = {};
-    glide_.reset();
+    m_focusRoutine.reset();
 }
 
 void FreeCamera::Enable(bool on) { GetObject().SetActive(on); }
 
 void FreeCamera::Turn() {
-    const Vec2 turn = input_.rotation * (input_.orbits ? Vec2{m_orbitSpeed, -m_orbitSpeed} : Vec2{m_lookSpeed, m_lookSpeed});
+    const Vec2 turn =
+        input_.m_rotationInput * (input_.orbits ? Vec2{m_orbitSpeed, -m_orbitSpeed} : Vec2{m_lookSpeed, m_lookSpeed});
     if (turn != Vec2{}) Eye().GetTransform().SetRotation(AddRotation(Eye().GetTransform().Rotation(), turn.x, turn.y));
 }
 
@@ -47,9 +48,9 @@ Quat FreeCamera::AddRotation(Quat rotation, float yaw, float pitch) {
 }
 
 void FreeCamera::Move() {
-    if (input_.movement == Vec3{}) return;
+    if (input_.m_movementInput == Vec3{}) return;
     Transform &transform = GetTransform(), &eye = Eye().GetTransform();
-    const Vec3 move = input_.movement * (input_.isSpeed ? Time::UnscaledDelta() : 1) * m_moveSpeed;
+    const Vec3 move = input_.m_movementInput * (input_.m_useDeltaTimeForMovement ? Time::UnscaledDelta() : 1) * m_moveSpeed;
     const Vec3 right = VYRFramework::RemoveY(eye.Right());
     const Vec3 step = input_.glides ? right * move.x + Cross(Vec3::Up(), right) * move.y : eye.DirectionToWorld(move);
 
@@ -65,8 +66,8 @@ void FreeCamera::Fade() {
     const auto fade = [&](auto& input, float damping) {
         input *= m_smoothInput && Dot(input, input) > FreeCameraInput::kLeastSquare ? 1 - damping : 0;
     };
-    fade(input_.movement, m_smoothMovementDamping);
-    fade(input_.rotation, m_smoothRotationDamping);
+    fade(input_.m_movementInput, m_smoothMovementDamping);
+    fade(input_.m_rotationInput, m_smoothRotationDamping);
 }
 
 std::optional<float> FreeCamera::TryGetTerrainHeight() const {
@@ -96,15 +97,16 @@ void FreeCamera::Focus(const Bounds& box) {
 void FreeCamera::Focus(Vec3 point, float distance) {
     const Camera& camera = Eye();
     const Vec3 start = GetTransform().Position(), goal = point - Eye().GetTransform().Forward() * distance;
-    glide_ = Glide{start, goal,
-                   Lerp(m_focusLerpTime.x, m_focusLerpTime.y, Distance(start, goal) / (camera.Far() - camera.Near()))};
-    if (glide_->seconds <= 0) StepGlide();
+    m_focusRoutine = Glide{
+        start, goal, Lerp(m_focusLerpTime.x, m_focusLerpTime.y, Distance(start, goal) / (camera.Far() - camera.Near()))};
+    if (m_focusRoutine->seconds <= 0) StepGlide();
 }
 
 void FreeCamera::StepGlide() {
-    glide_->done = glide_->seconds > 0 ? glide_->done + Time::UnscaledDelta() / glide_->seconds : 1;
-    GetTransform().SetPosition(Lerp(glide_->start, glide_->goal, glide_->done));
-    if (glide_->done >= 1) glide_.reset();
+    m_focusRoutine->done =
+        m_focusRoutine->seconds > 0 ? m_focusRoutine->done + Time::UnscaledDelta() / m_focusRoutine->seconds : 1;
+    GetTransform().SetPosition(Lerp(m_focusRoutine->start, m_focusRoutine->goal, m_focusRoutine->done));
+    if (m_focusRoutine->done >= 1) m_focusRoutine.reset();
 }
 
 void FreeCamera::Describe(Type<FreeCamera>& t) {

@@ -22,10 +22,10 @@ public:
     // Glides there without turning, and takes no input meanwhile.
     void Focus(engine::Vec3 point, float distance);
     void Focus(const engine::Bounds&);
-    bool IsFocusing() const { return glide_.has_value(); }
+    bool IsFocusing() const { return m_focusRoutine.has_value(); }
 
     void Enable(bool);  // its object
-    void ZeroInput() { input_.movement = {}, input_.rotation = {}; }
+    void ZeroInput() { input_.m_movementInput = {}, input_.m_rotationInput = {}; }
 
     // Never beyond 86 degrees up or down. A positive pitch looks up.
     static engine::Quat AddRotation(engine::Quat, float yaw, float pitch);
@@ -50,7 +50,7 @@ private:
     std::optional<float> TryGetTerrainHeight() const;  // of the camera above it
 
     FreeCameraInput input_;
-    std::optional<Glide> glide_;
+    std::optional<Glide> m_focusRoutine;
 };
 
 }  // namespace VYRGames::RuntimeEditor

@@ -28,10 +28,10 @@ float PitchOf(Vec2 a, Vec2 b) {
 void FreeCameraInput::Read(const Settings& settings, Vec3 cameraForward) {
     doubleTap.reset();
     ReadDoubleClick();
-    ReadMouse(settings);
+    ProcessKeyboardInput(settings);
     if (mode != FreeCameraControlMode::None) return;
-    ReadDoubleTap();
-    ReadFingers(settings, cameraForward);
+    ProcessTouchDoubleTapFocus();
+    ProcessTouchInput(settings, cameraForward);
 }
 
 void FreeCameraInput::ReadDoubleClick() {
@@ -44,7 +44,7 @@ void FreeCameraInput::ReadDoubleClick() {
     if (clicks == 2 && Distance(ToViewport(at), m_focusTapPosition) <= kTapSlack && !IsOverUi(at)) doubleTap = at;
 }
 
-void FreeCameraInput::ReadMouse(const Settings& settings) {
+void FreeCameraInput::ProcessKeyboardInput(const Settings& settings) {
     for (int button = 0; button < 3; button++) {
         bool& held = heldOutsideUi_[std::size_t(button)];
         held = Input::Pressed(MouseButton(button)) ? !IsOverUi(Input::MousePosition())
@@ -79,7 +79,7 @@ void FreeCameraInput::ReadMouse(const Settings& settings) {
     }
 }
 
-void FreeCameraInput::ReadDoubleTap() {
+void FreeCameraInput::ProcessTouchDoubleTapFocus() {
     constexpr double kLongestTap = 0.5;  // seconds
     const Touch* touch = FindFinger(0);
     if (FindFinger(1) || InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) m_touchFocusTapTime.reset();
@@ -98,7 +98,7 @@ void FreeCameraInput::ReadDoubleTap() {
 }
 
 // The camera claims no finger: a tap must still select, and a tool that takes a finger keeps it.
-void FreeCameraInput::ReadFingers(const Settings& settings, Vec3 cameraForward) {
+void FreeCameraInput::ProcessTouchInput(const Settings& settings, Vec3 cameraForward) {
     const Touch* touches[] = {FindFinger(0), FindFinger(1)};
     bool usable[2] = {};
     for (uint8_t id = 0; id < 2; id++) {
@@ -125,11 +125,11 @@ void FreeCameraInput::ReadTwoFingers(const Settings& settings, const Touch& a, c
 }
 
 void FreeCameraInput::Move(Vec3 by, bool speed, bool overGround) {
-    if (Dot(by, by) > kLeastSquare) movement = by, isSpeed = speed, glides = overGround;
+    if (Dot(by, by) > kLeastSquare) m_movementInput = by, m_useDeltaTimeForMovement = speed, glides = overGround;
 }
 
 void FreeCameraInput::Turn(Vec2 by, bool orbit) {
-    if (Dot(by, by) > kLeastSquare) rotation = by, orbits = orbit;
+    if (Dot(by, by) > kLeastSquare) m_rotationInput = by, orbits = orbit;
 }
 
 void FreeCameraInput::Settings::Describe(Type<Settings>& t) {

@@ -32,10 +32,10 @@ public:
     void Read(const Settings&, engine::Vec3 cameraForward);  // once a frame
 
     // These stay as they are while nothing new is asked, so that the camera can let them fade.
-    engine::Vec3 movement;  // in the camera's space
-    bool isSpeed = false;   // a second, not a frame
-    bool glides = false;    // x and y are right and back over the ground
-    engine::Vec2 rotation;  // yaw and pitch, degrees a frame
+    engine::Vec3 m_movementInput;            // in the camera's space
+    bool m_useDeltaTimeForMovement = false;  // it is for a second, not a frame
+    bool glides = false;                     // x and y are right and back over the ground
+    engine::Vec2 m_rotationInput;            // yaw and pitch, degrees a frame
     bool orbits = false;
 
     // Of this frame:
@@ -44,9 +44,9 @@ public:
 
 private:
     void ReadDoubleClick();
-    void ReadMouse(const Settings&);
-    void ReadDoubleTap();
-    void ReadFingers(const Settings&, engine::Vec3 cameraForward);
+    void ProcessKeyboardInput(const Settings&);
+    void ProcessTouchDoubleTapFocus();
+    void ProcessTouchInput(const Settings&, engine::Vec3 cameraForward);
     void ReadTwoFingers(const Settings&, const engine::Touch&, const engine::Touch&);
     void Move(engine::Vec3, bool speed, bool overGround);
     void Turn(engine::Vec2, bool orbit);

@@ -13,10 +13,10 @@ void MoveTransformGizmo::UpdateGizmo() {
     const auto facingCamera = [&](Vec3 direction) { return Dot(TowardsCamera(), direction) >= 0 ? direction : -direction; };
     for (int axis = 0; axis < 3; axis++) {
         const Vec3 along = GizmoAxes()[axis], d1 = GizmoAxes()[axis + 1], d2 = GizmoAxes()[axis + 2];
-        const Vec3 end = Pivot() + along * (size * Style().m_handleLength);
+        const Vec3 end = Pivot() + along * (size * Style().HandleLength);
         const float half = size * m_planeSize;
         for (AxisVectors* handles : {&m_handleLines, &m_handleTriangles, &m_handlePlanes}) (*handles)[axis].clear();
-        AddQuads(Pivot(), end, d1, d2, size * Style().m_handleWidth, m_handleLines[axis]);
+        AddQuads(Pivot(), end, d1, d2, size * Style().HandleWidth, m_handleLines[axis]);
         AddTriangles(end, along, d1, d2, size * m_triangleSize, m_handleTriangles[axis]);
         AddQuad(Pivot() + (facingCamera(d1) + facingCamera(d2)) * half, d1, d2, half, m_handlePlanes[axis]);
     }
@@ -35,7 +35,7 @@ TransformGizmo::Axis MoveTransformGizmo::UpdateFromPointer(const Ray& ray) {
     Axis found = NearestAxis(m_handlePlanes, DistanceToPlanes, ray, Reach(m_planeSize));
     m_isPlane = found != Axis::None;
     if (found == Axis::None) found = NearestAxis(m_handleTriangles, DistanceToLine, ray, Reach(m_triangleSize));
-    if (found == Axis::None) found = NearestAxis(m_handleLines, DistanceToLine, ray, Reach(Style().m_handleWidth));
+    if (found == Axis::None) found = NearestAxis(m_handleLines, DistanceToLine, ray, Reach(Style().HandleWidth));
     return found;
 }
 

@@ -1,7 +1,6 @@
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/rotate_transform_gizmo.h"
 
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/handles/input_settings.h"
 
 using namespace engine;
 
@@ -10,14 +9,14 @@ namespace VYRGames::RuntimeEditor::Handles {
 using namespace TransformGizmoInternal;
 
 void RotateTransformGizmo::UpdateGizmo() {
-    for (int axis = 0; axis < 3; axis++) SetCircle(GizmoAxes()[axis], false, m_circlesLines[axis]);
-    SetCircle(TowardsCamera(), true, m_viewCircle);
+    for (int axis = 0; axis < 3; axis++) AddCircle(GizmoAxes()[axis], false, m_circlesLines[axis]);
+    AddCircle(TowardsCamera(), true, m_viewCircle);
 }
 
-void RotateTransformGizmo::SetCircle(Vec3 axis, bool whole, Points& points) const {
+void RotateTransformGizmo::AddCircle(Vec3 axis, bool whole, Points& points) const {
     points.clear();
     if (m_circleDetail == std::numeric_limits<int>::max()) return;
-    const float size = GetDistanceMultiplier(Pivot()), radius = size * Style().m_handleLength;
+    const float size = GetDistanceMultiplier(Pivot()), radius = size * Style().HandleLength;
     const int pieces = std::max(m_circleDetail, 16);
     const Quat step = Quat::AngleAxis(360.f / float(pieces), axis);
 
@@ -28,8 +27,7 @@ void RotateTransformGizmo::SetCircle(Vec3 axis, bool whole, Points& points) cons
     for (int i = 0; i < pieces; i++) {
         const Vec3 next = step * spoke, outwards = Normalise(spoke + next);
         if (whole || Dot(outwards, TowardsCamera()) > 0)
-            AddQuads(Pivot() + spoke * radius, Pivot() + next * radius, outwards, axis, size * Style().m_handleWidth,
-                     points);
+            AddQuads(Pivot() + spoke * radius, Pivot() + next * radius, outwards, axis, size * Style().HandleWidth, points);
         spoke = next;
     }
 }
@@ -41,13 +39,13 @@ void RotateTransformGizmo::RenderGizmo() const {
 }
 
 TransformGizmo::Axis RotateTransformGizmo::UpdateFromPointer(const Ray& ray) {
-    const Axis ring = NearestAxis(m_circlesLines, DistanceToLine, ray, Reach(Style().m_handleWidth));
+    const Axis ring = NearestAxis(m_circlesLines, DistanceToLine, ray, Reach(Style().HandleWidth));
     const bool allowsAll =
         CurrentInputPointer().IsTouchPointer() ? m_allowAllRotateForTouchInput : m_allowAllRotateForMouseInput;
     if (ring != Axis::None || !allowsAll) return ring;
     const std::optional<Vec3> point = PointerOnPlane(TowardsCamera());
-    return point && Distance(*point, Pivot()) <= Style().m_handleLength * GetDistanceMultiplier(Pivot()) ? Axis::Any
-                                                                                                         : Axis::None;
+    return point && Distance(*point, Pivot()) <= Style().HandleLength * GetDistanceMultiplier(Pivot()) ? Axis::Any
+                                                                                                       : Axis::None;
 }
 
 void RotateTransformGizmo::HandleApplyTransformation(Transformation::TransformOperation& operation) {
@@ -57,7 +55,7 @@ void RotateTransformGizmo::HandleApplyTransformation(Transformation::TransformOp
     const Quat turn = free ? FreeTurn() : AxisTurn(*pointer);
     for (const Item& item : operation.Items()) {
         if (!free) item.Untransform();
-        const Vec3 centre = InputSettings::TransformFromCenterPoint() ? Pivot() : item.GetCurrentWorldPivot();
+        const Vec3 centre = UseCenterPivot() ? Pivot() : item.GetCurrentWorldPivot();
         Transformation::TransformationUtils::RotateAround(item.GetTransform(), centre, turn);
     }
     if (turn != Quat{}) operation.NotifyTransformationModified();

@@ -24,7 +24,7 @@ private:
     void OnStartGizmoDrag() override { m_startWorldPointer = PointerOnPlane(TowardsCamera()).value_or(Pivot()); }
     void HandleApplyTransformation(Transformation::TransformOperation&) override;
 
-    void SetCircle(engine::Vec3 axis, bool whole, Points&) const;
+    void AddCircle(engine::Vec3 axis, bool whole, Points&) const;
     engine::Quat FreeTurn() const;                      // of this frame
     engine::Quat AxisTurn(engine::Vec3 pointer) const;  // since the drag began
 

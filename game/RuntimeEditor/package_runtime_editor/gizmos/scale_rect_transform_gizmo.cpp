@@ -32,7 +32,7 @@ void ScaleRectTransformGizmo::UpdateGizmo() {
         const Vec3 d1 = axes[face / 2 + 1], d2 = axes[face / 2 + 2];
         const float size = GetDistanceMultiplier(handle.position);
         if (handle.visualOffset > 0.1f)
-            AddQuads(handle.position, shown, d1, d2, size * Style().m_handleWidth, handle.geometry);
+            AddQuads(handle.position, shown, d1, d2, size * Style().HandleWidth, handle.geometry);
         AddQuads(shown, shown + outwards * (size * m_boxSize), d1, d2, size * m_boxSize / 2, handle.geometry);
     }
 }
@@ -86,7 +86,7 @@ std::optional<float> ScaleRectTransformGizmo::Ratio() const {
         Geometry::LinePlaneIntersect(ViewCam().RayAt(PointerPos() - m_dragPointerOffset), grabbed, eye.Forward());
     if (!pointer) return {};
     if (m_currentHandle == kCenter)
-        return 1 + Dot(eye.Right(), *pointer - centre) / (Style().m_handleLength * GetDistanceMultiplier(Pivot()));
+        return 1 + Dot(eye.Right(), *pointer - centre) / (Style().HandleLength * GetDistanceMultiplier(Pivot()));
 
     const Vec3 extent = (grabbed - centre) * 2;
     if (Normalise(extent) == Vec3{}) return {};  // flat this way

@@ -14,10 +14,10 @@ void ScaleTransformGizmo::UpdateGizmo() {
     const float size = GetDistanceMultiplier(Pivot()), box = size * m_boxSize;
     for (int axis = 0; axis < 3; axis++) {
         const Vec3 along = GizmoAxes()[axis], d1 = GizmoAxes()[axis + 1], d2 = GizmoAxes()[axis + 2];
-        const Vec3 end = Pivot() + along * (size * Style().m_handleLength * m_handleScale[axis]);
+        const Vec3 end = Pivot() + along * (size * Style().HandleLength * m_handleScale[axis]);
         m_handleLines[axis].clear();
         m_handleSquares[axis].clear();
-        AddQuads(Pivot(), end, d1, d2, size * Style().m_handleWidth, m_handleLines[axis]);
+        AddQuads(Pivot(), end, d1, d2, size * Style().HandleWidth, m_handleLines[axis]);
         AddQuads(end, end + along * box, d1, d2, box / 2, m_handleSquares[axis]);
     }
     const Vec3 half = GizmoAxes()[0] * (box / 2);
@@ -35,7 +35,7 @@ void ScaleTransformGizmo::RenderGizmo() const {
 TransformGizmo::Axis ScaleTransformGizmo::UpdateFromPointer(const Ray& ray) {
     if (DistanceToPlanes(m_centreSquare, ray) <= Reach(m_boxSize)) return Axis::Any;
     const Axis cube = NearestAxis(m_handleSquares, DistanceToPlanes, ray, Reach(m_boxSize));
-    return cube != Axis::None ? cube : NearestAxis(m_handleLines, DistanceToLine, ray, Reach(Style().m_handleWidth));
+    return cube != Axis::None ? cube : NearestAxis(m_handleLines, DistanceToLine, ray, Reach(Style().HandleWidth));
 }
 
 void ScaleTransformGizmo::HandleApplyTransformation(Transformation::TransformOperation& operation) {
@@ -44,7 +44,7 @@ void ScaleTransformGizmo::HandleApplyTransformation(Transformation::TransformOpe
     const Axis axis = CurrentAxis();
     const Vec3 pull = axis == Axis::Any ? ViewCam().GetTransform().Right()
                                         : Geometry::DirectionInPlane(GizmoAxes()[IndexOf(axis)], TowardsCamera());
-    const float barLength = Style().m_handleLength * GetDistanceMultiplier(Pivot());
+    const float barLength = Style().HandleLength * GetDistanceMultiplier(Pivot());
     const float factor =
         Stepped(1 + m_scaleSpeedMultiplier * Dot(*pointer - m_startWorldPointer, pull) / barLength, m_scaleIncrement);
     const auto along = [&](Axis each) { return axis == each || axis == Axis::Any ? factor : 1; };

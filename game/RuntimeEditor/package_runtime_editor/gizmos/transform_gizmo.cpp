@@ -1,7 +1,6 @@
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/transform_gizmo.h"
 
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/handles/input_settings.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
 
@@ -90,9 +89,9 @@ bool TransformGizmo::EvaluateGizmoPosition() {
 
     TransformableSelection::GetSelection(items_, TransformationType());
     const SceneObject& reference = items_.empty() ? *first : *items_.front().target;
-    m_pivot = InputSettings::TransformFromCenterPoint() ? TransformationUtils::GetCenterPoint(Selection::SelectedAncestors())
-                                                        : TransformationUtils::GetPivotPoint(reference);
-    m_axes = InputSettings::TransformInWorldSpace() ? Axes::World() : Axes::Local(reference.GetTransform());
+    m_pivot = UseCenterPivot() ? TransformationUtils::GetCenterPoint(Selection::SelectedAncestors())
+                               : TransformationUtils::GetPivotPoint(reference);
+    m_axes = UseGlobalAxes() ? Axes::World() : Axes::Local(reference.GetTransform());
     m_onGizmoPositionUpdate.Raise(m_pivot);
     return true;
 }
@@ -132,8 +131,8 @@ float TransformGizmo::Stepped(float value, float increment) const {
 }
 
 Colour TransformGizmo::ResolveHandleColor(Axis axis, bool isCurrentHandle) const {
-    if (isCurrentHandle) return m_isTransforming ? Style().m_colorSelected : Style().m_colorHovered;
-    const Colour32 colours[] = {{}, Style().m_colorX, Style().m_colorY, Style().m_colorZ, Style().m_colorAll};
+    if (isCurrentHandle) return m_isTransforming ? Style().ColorSelected : Style().ColorHovered;
+    const Colour32 colours[] = {{}, Style().ColorX, Style().ColorY, Style().ColorZ, Style().ColorAll};
     return colours[int(axis)];
 }
 
@@ -156,14 +155,14 @@ void TransformGizmo::Describe(Type<TransformGizmo>& t) {
 void TransformGizmoStyling::Describe(Type<TransformGizmoStyling>& t) {
     using Style = TransformGizmoStyling;
     t.Name("VYRGames.RuntimeEditor.Handles.TransformGizmoStyling").Base<DataAsset>();
-    t.Field("m_colorX", &Style::m_colorX);
-    t.Field("m_colorY", &Style::m_colorY);
-    t.Field("m_colorZ", &Style::m_colorZ);
-    t.Field("m_colorAll", &Style::m_colorAll);
-    t.Field("m_colorSelected", &Style::m_colorSelected);
-    t.Field("m_colorHovered", &Style::m_colorHovered);
-    t.Field("m_handleWidth", &Style::m_handleWidth);
-    t.Field("m_handleLength", &Style::m_handleLength);
+    t.Field("m_colorX", &Style::ColorX);
+    t.Field("m_colorY", &Style::ColorY);
+    t.Field("m_colorZ", &Style::ColorZ);
+    t.Field("m_colorAll", &Style::ColorAll);
+    t.Field("m_colorSelected", &Style::ColorSelected);
+    t.Field("m_colorHovered", &Style::ColorHovered);
+    t.Field("m_handleWidth", &Style::HandleWidth);
+    t.Field("m_handleLength", &Style::HandleLength);
 }
 
 }  // namespace VYRGames::RuntimeEditor::Handles

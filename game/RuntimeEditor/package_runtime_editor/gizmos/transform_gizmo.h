@@ -3,6 +3,7 @@
 #include "engine/assets/data_asset.h"
 #include "engine/render/camera.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/gizmo_geometry.h"
+#include "game/RuntimeEditor/package_runtime_editor/handles/input_settings.h"
 #include "game/RuntimeEditor/package_runtime_editor/transformation/transform_tools_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 
@@ -11,10 +12,9 @@ namespace VYRGames::RuntimeEditor::Handles {
 // Lengths are shares of the gizmo's distance from the camera.
 class TransformGizmoStyling final : public engine::DataAsset {
 public:
-    engine::Colour32 m_colorX{255, 0, 0, 204}, m_colorY{0, 255, 0, 204}, m_colorZ{0, 0, 255, 204},
-        m_colorAll{178, 178, 178, 204};
-    engine::Colour32 m_colorSelected{255, 255, 0, 204}, m_colorHovered{255, 191, 0, 204};
-    float m_handleWidth = 0.003f, m_handleLength = 0.25f;
+    engine::Colour32 ColorX{255, 0, 0, 204}, ColorY{0, 255, 0, 204}, ColorZ{0, 0, 255, 204}, ColorAll{178, 178, 178, 204};
+    engine::Colour32 ColorSelected{255, 255, 0, 204}, ColorHovered{255, 191, 0, 204};
+    float HandleWidth = 0.003f, HandleLength = 0.25f;
 
     static void Describe(engine::Type<TransformGizmoStyling>&);
 };
@@ -60,6 +60,8 @@ protected:
     virtual void HandleApplyTransformation(Transformation::TransformOperation&) = 0;  // each frame of a drag
     virtual void ResetTransformingState() {}
 
+    static bool UseCenterPivot() { return InputSettings::TransformFromCenterPoint(); }
+    static bool UseGlobalAxes() { return InputSettings::TransformInWorldSpace(); }
     static constexpr Axis AxisAt(int index) { return Axis(index + 1); }
     static constexpr int IndexOf(Axis axis) { return int(axis) - 1; }
     static Axis NearestAxis(const AxisVectors&, float (*measure)(std::span<const engine::Vec3>, const engine::Ray&),

@@ -10,7 +10,7 @@ namespace VYRGames::RuntimeEditor {
 class DragHandleDetector final : public engine::Behaviour,
                                  public engine::ui::canvas::BeginDragHandler,
                                  public engine::ui::canvas::EndDragHandler,
- public engine::ui::canvas::PointerUpHandler {
+                                 public engine::ui::canvas::PointerUpHandler {
     static inline constinit TokenBucket s_activeHandles;
 
 public:

@@ -11,6 +11,11 @@ namespace VYRGames::RuntimeEditor::Handles {
 // values are the same everywhere; a component only adds the events for toggles.
 class InputSettings final : public engine::Behaviour {
 public:
+    static constexpr std::string_view kPrefKeyObjSnapping = "VYRGames.RuntimeEditor.InputSettings.ObjectSnapping";
+    static constexpr std::string_view kPrefKeyTrsWorldSpace = "VYRGames.RuntimeEditor.InputSettings.TransformInWorldSpace";
+    static constexpr std::string_view kPrefKeyTrsCenterPoint =
+        "VYRGames.RuntimeEditor.InputSettings.TransformFromCenterPoint";
+
     bool m_invokeEventsOnStart = false;
     engine::WiredEvent<bool> m_onObjectSnappingChanged, m_onTransformInWorldSpaceChanged,
         m_onTransformFromCenterPointChanged;
@@ -42,9 +47,8 @@ private:
 
         bool Set(bool);  // true: it has changed
     };
-    static inline Setting _objectSnapping{"VYRGames.RuntimeEditor.InputSettings.ObjectSnapping", true},
-        _transformInWorldSpace{"VYRGames.RuntimeEditor.InputSettings.TransformInWorldSpace", false},
-        _transformFromCenterPoint{"VYRGames.RuntimeEditor.InputSettings.TransformFromCenterPoint", true};
+    static inline Setting _objectSnapping{kPrefKeyObjSnapping, true}, _transformInWorldSpace{kPrefKeyTrsWorldSpace, false},
+        _transformFromCenterPoint{kPrefKeyTrsCenterPoint, true};
 };
 
 }  // namespace VYRGames::RuntimeEditor::Handles

@@ -58,10 +58,10 @@ void RaycastMovementHandle::OnDragBegun(Vec2 position, Operation& operation, con
     const SceneObject& first = *operation.First()->target;
     const auto* custom = first.Get<ICustomPivot>();
     const auto* entity = first.Get<RuntimeEditableEntity>();
-    const Vec3 pivot = custom ? custom->GetWorldPivot() : first.GetTransform().Position();
-    m_objectStartScreenPos = Flat(camera.ToScreen(pivot));
-    m_recticleScreenPos =
-        Flat(camera.ToScreen(entity && entity->IsEntityGroup() ? UnalignedBounds(&first).GetCenter() : pivot));
+    const bool isGroup = entity && entity->IsEntityGroup();  // its origin may lie anywhere
+    carriedBy_ = isGroup ? UnalignedBounds(&first).GetBaseCenter() : first.GetTransform().Position();
+    m_objectStartScreenPos = Flat(camera.ToScreen(custom ? custom->GetWorldPivot() : carriedBy_));
+    m_recticleScreenPos = isGroup ? Flat(camera.ToScreen(UnalignedBounds(&first).GetCenter())) : m_objectStartScreenPos;
 
     for (const Item& item : operation.Items()) dragged_.push_back(item.target);
     m_selectedSnapPointsOnDragStart = first.Get<SnapPointProvider>();
@@ -79,10 +79,9 @@ void RaycastMovementHandle::ProcessDrag(Vec2 position, Operation& operation, con
 
     if (const std::optional<Hit> hit = TryMultiRaycast(camera, m_objectStartScreenPos + travel, operation)) {
         RaycastMovementPropPlacer upright;
-        const Vec3 firstPivot = operation.First()->GetInitialWorldPivot();
         for (const Item& item : operation.Items())
             PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(*item.target, upright), *item.target, *hit,
-                                          item.GetInitialWorldPivot() - firstPivot);
+                                          item.GetInitialWorldPivot() - carriedBy_);
         Snap(operation, camera);
         operation.NotifyTransformationModified();
     }

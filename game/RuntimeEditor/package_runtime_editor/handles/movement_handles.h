@@ -56,6 +56,7 @@ private:
     void DrawUnsnappedGhostObject(const engine::SceneObject&, engine::Camera&) const;
 
     engine::Vec2 m_handleStartScreenPos, m_objectStartScreenPos, m_recticleScreenPos;
+    engine::Vec3 carriedBy_;  // the point of the first object that is put on the surface, as it stood
     std::vector<engine::Ref<engine::SceneObject>> dragged_;
     engine::Ref<SnapPointProvider> m_selectedSnapPointsOnDragStart;
     std::vector<SnapPointCache> m_otherSnapPointsOnDragStart;

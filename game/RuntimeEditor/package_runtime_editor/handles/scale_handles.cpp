@@ -36,8 +36,7 @@ void ScaleHandle::Describe(Type<ScaleHandle>& t) {
 
 void GrowScaleHandle::OnDragBegun(Vec2 position, Operation& operation, const Camera& camera) {
     ScaleHandle::OnDragBegun(position, operation, camera);
-    const auto corners = UnalignedBounds(Selection::FirstSelectedAncestor()).GetCorners();
-    m_gizmoHandlePointBase = (corners[0] + corners[3]) / 2;
+    m_gizmoHandlePointBase = UnalignedBounds(Selection::FirstSelectedAncestor()).GetBaseCenter();
 }
 
 float GrowScaleHandle::Factor(Vec2 displacement, Vec2 atFirst) const {

@@ -23,10 +23,10 @@ void AssetDragActivatorBase::StartDrag(SpawnableAssetMetadata& data, int pointer
 
 void AssetDragActivatorBase::UpdateDragPosition(Vec2 screen) {
     if (!ExpectsDrag()) return;
-    drag_->rawInputPos = screen;
-    drag_->rawDragPos = ProcessDragPointer(drag_->pointerId, screen);
-    drag_->interpolatedDragPos = DragScreenPos();
-    m_onDragUpdate.Raise(drag_->rawDragPos);
+    drag_->m_rawInputPos = screen;
+    drag_->m_rawDragPos = ProcessDragPointer(drag_->m_dragPointerId, screen);
+    drag_->m_interpolatedDragPos = DragScreenPos();
+    m_onDragUpdate.Raise(drag_->m_rawDragPos);
 }
 
 Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
@@ -37,9 +37,9 @@ Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
 }
 
 void AssetDragActivatorBase::OnLateUpdate() {
-    if (!drag_ || !drag_->interpolatedDragPos) return;
-    const Vec2 share = ScreenSize() * (Time::UnscaledDelta() * 0.01f), from = DragScreenPos(), to = drag_->rawDragPos;
-    drag_->interpolatedDragPos = Vec2{Lerp(from.x, to.x, share.x), Lerp(from.y, to.y, share.y)};
+    if (!drag_ || !drag_->m_interpolatedDragPos) return;
+    const Vec2 share = ScreenSize() * (Time::UnscaledDelta() * 0.01f), from = DragScreenPos(), to = drag_->m_rawDragPos;
+    drag_->m_interpolatedDragPos = Vec2{Lerp(from.x, to.x, share.x), Lerp(from.y, to.y, share.y)};
 }
 
 void AssetDragActivatorBase::EndDrag(bool cancelled) {

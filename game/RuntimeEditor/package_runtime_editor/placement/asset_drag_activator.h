@@ -25,12 +25,12 @@ public:
 
     // Of the drag that runs:
     SpawnableAssetMetadata& CurrentDragData() const { return *drag_->data; }
-    int DragPointerId() const { return drag_->pointerId; }
-    int DragSeed() const { return drag_->seed; }
-    engine::Vec2 RawInputScreenPos() const { return drag_->rawInputPos; }
-    engine::Vec2 RawDragScreenPos() const { return drag_->rawDragPos; }  // a little above a finger, which would hide it
+    int DragPointerId() const { return drag_->m_dragPointerId; }
+    int DragSeed() const { return drag_->m_dragSeed; }
+    engine::Vec2 RawInputScreenPos() const { return drag_->m_rawInputPos; }
+    engine::Vec2 RawDragScreenPos() const { return drag_->m_rawDragPos; }  // a little above a finger, which would hide it
     engine::Vec2 DragScreenPos() const {
-        return drag_->interpolatedDragPos.value_or(drag_->rawDragPos);
+        return drag_->m_interpolatedDragPos.value_or(drag_->m_rawDragPos);
     }  // follows that smoothly
 
     static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);  // that lift
@@ -51,10 +51,10 @@ protected:
 private:
     struct Drag {
         engine::Ref<SpawnableAssetMetadata> data;
-        int pointerId, seed;
-        PointerToken claim;
-        engine::Vec2 rawInputPos = {}, rawDragPos = {};
-        std::optional<engine::Vec2> interpolatedDragPos = {};
+        int m_dragPointerId, m_dragSeed;
+        PointerToken m_inputConsumptionToken;
+        engine::Vec2 m_rawInputPos = {}, m_rawDragPos = {};
+        std::optional<engine::Vec2> m_interpolatedDragPos = {};
     };
 
     bool ExpectsDrag() const;

@@ -10,8 +10,8 @@ namespace VYRGames::RuntimeEditor {
 namespace {
 
 std::vector<SnapPointProvider*>& Providers() {
-    static auto& providers = *new std::vector<SnapPointProvider*>;
-    return providers;
+    static auto& _providers = *new std::vector<SnapPointProvider*>;
+    return _providers;
 }
 
 }  // namespace

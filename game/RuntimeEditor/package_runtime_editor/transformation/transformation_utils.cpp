@@ -12,17 +12,17 @@ bool TransformationProtections::Can(TransformationType type, const SceneObject& 
     const auto* protections = object.Get<TransformationProtections>();
     if (!protections) return true;
     switch (type) {
-        case TransformationType::Rotation: return !protections->m_rotationChange;
-        case TransformationType::Scale: return !protections->m_scaleChange;
-        default: return !protections->m_position;
+        case TransformationType::Rotation: return !protections->ProhibitRotation;
+        case TransformationType::Scale: return !protections->ProhibitScaling;
+        default: return !protections->ProhibitPosition;
     }
 }
 
 void TransformationProtections::Describe(Type<TransformationProtections>& t) {
     t.Name("VYRGames.RuntimeEditor.Transformation.TransformationProtections").Base<Behaviour>();
-    t.Field("m_rotationChange", &TransformationProtections::m_rotationChange);
-    t.Field("m_scaleChange", &TransformationProtections::m_scaleChange);
-    t.Field("m_position", &TransformationProtections::m_position);
+    t.Field("m_rotationChange", &TransformationProtections::ProhibitRotation);
+    t.Field("m_scaleChange", &TransformationProtections::ProhibitScaling);
+    t.Field("m_position", &TransformationProtections::ProhibitPosition);
 }
 
 namespace TransformationUtils {

@@ -15,7 +15,7 @@ enum class TransformationType { Position, Rotation, Scale };
 // On an object of the level: what the player may not do to it.
 class TransformationProtections final : public engine::Behaviour {
 public:
-    bool m_rotationChange = false, m_scaleChange = false, m_position = false;  // true prohibits
+    bool ProhibitRotation = false, ProhibitScaling = false, ProhibitPosition = false;
 
     static bool Can(TransformationType, const engine::SceneObject&);
     static bool CanMove(const engine::SceneObject& object) { return Can(TransformationType::Position, object); }

@@ -15,6 +15,13 @@ using Objects = std::vector<Ref<SceneObject>>;
 
 LanguageKey Text(const char* english) { return {english, english}; }
 
+Objects CollectObjectsForGrouping(SceneObject& recipient, SelectionSet::Objects dropped) {
+    Objects objects{&recipient};
+    objects.insert(objects.end(), dropped.begin(), dropped.end());
+    std::erase_if(objects, std::not_fn(&Grouping::CanBeReparented));
+    return objects;
+}
+
 Objects FindExistingGroups() {
     Objects groups;
     for (const RuntimeEditableEntity* entity : Find::All<RuntimeEditableEntity>(Inactive::Include))
@@ -49,9 +56,7 @@ void ShowExistingGroupSelectionDialog(const Objects& objects) {
 }  // namespace
 
 void ShowCreateGroupDialog(SceneObject& recipient, SelectionSet::Objects dropped) {
-    Objects objects{&recipient};
-    objects.insert(objects.end(), dropped.begin(), dropped.end());
-    std::erase_if(objects, std::not_fn(&Grouping::CanBeReparented));
+    const Objects objects = CollectObjectsForGrouping(recipient, dropped);
     if (objects.size() < 2) return;
     if (FindExistingGroups().empty()) return CreateGroupFromDrop(objects);
     DialogUtil::ShowTwoChoiceAndCancelDialog(

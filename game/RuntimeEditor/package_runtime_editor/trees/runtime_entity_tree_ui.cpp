@@ -5,9 +5,8 @@
 #include "game/RuntimeEditor/Common/cameras/scene_editor_cameras.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/deleted_object_link.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/entity_sections.h"
 #include "game/RuntimeEditor/package_runtime_editor/trees/grouping_by_drop.h"
-#include "game/RuntimeEditor/package_runtime_editor/undo/entity_commands.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/framework/scene/bounds.h"
@@ -65,11 +64,8 @@ void RuntimeEntityTreeUI::OnStart() {
 }
 
 void RuntimeEntityTreeUI::OnLateUpdate() {
-    for (const Ref<SceneObject>& group : std::exchange(changedGroups_, {}))
-        if (auto* control = group ? group->Get<Inspector::GroupInspectorControl>() : nullptr)
-            control->UpdateCenterOnChildrenChanged();
     if (std::exchange(selectionChanged_, false)) TakeOverSelection();
-    if (visibleOnly_ && visibleOnly_->IsDue()) RefreshVisibleOnlyFilter();
+    if (_showVisibleOnly && _showVisibleOnly->IsDue()) RefreshVisibleOnlyFilter();
     RuntimeObjectTreeUI::OnLateUpdate();
 }
 
@@ -95,17 +91,8 @@ void RuntimeEntityTreeUI::OnObjectAwoke(EntityRef entity) {
     if (!validation.IsInvalid) AddItem(*entity);
 }
 
-void RuntimeEntityTreeUI::OnObjectDestroyed(EntityRef entity) {
-    if (const ObjectTreeItemData* item = TryGetData(entity.Id())) OnChildrenChanged(item->parent);
-    RemoveItem(entity.Id());
-}
-
 void RuntimeEntityTreeUI::OnObjectReparented(EntityRef entity) {
-    const ObjectTreeItemData* item = TryGetData(entity.Id());
-    if (!item || TryGetParent(*item) == item->parent) return;
-    OnChildrenChanged(item->parent);
-    OnChildrenChanged(TryGetParent(*item));
-    if (visibleOnly_) visibleOnly_->InvalidateBoundsCache(entity.Id());
+    if (_showVisibleOnly) _showVisibleOnly->InvalidateBoundsCache(entity.Id());
     Invalidate();
 }
 
@@ -113,11 +100,6 @@ void RuntimeEntityTreeUI::OnObjectReparented(EntityRef entity) {
 void RuntimeEntityTreeUI::OnObjectRenamed(EntityRef entity) {
     if (ObjectTreeItemData* item = TryGetData(entity.Id())) m_filterCollection->OnItemAdded.Raise(*item);
     Invalidate();
-}
-
-void RuntimeEntityTreeUI::OnChildrenChanged(const ObjectTreeItemData* parent) {
-    if (parent && !std::ranges::count(changedGroups_, Ref(parent->GetObject())))
-        changedGroups_.push_back(parent->GetObject());
 }
 
 void RuntimeEntityTreeUI::OnRevealGroup(RuntimeEditableEntity& group) {
@@ -161,16 +143,15 @@ void RuntimeEntityTreeUI::OnUiItemDrop(ObjectTreeItemData* recipient, Items item
     Transform* const parent = recipient ? &recipient->GetObject()->GetTransform() : nullptr;
     const auto step = UndoManager::BeginAggregationScope();
     for (const ObjectTreeItemData* item : items)
-        if (TryGetParent(*item) != recipient)
-            UndoManager::PushAction(EntityReparentedCommand::Reparent(*item->GetObject(), parent));
+        if (TryGetParent(*item) != recipient) Grouping::Reparent(*item->GetObject(), parent);
 }
 
 // ---- Only what can be seen
 
 void RuntimeEntityTreeUI::SetShowVisibleOnly(bool on) {
     if (on == ShowVisibleOnly()) return;
-    if (on) visibleOnly_.emplace();
-    else visibleOnly_.reset();
+    if (on) _showVisibleOnly.emplace();
+    else _showVisibleOnly.reset();
     RefreshVisibleOnlyFilter();
 }
 
@@ -181,9 +162,11 @@ void RuntimeEntityTreeUI::OnPanelShown(bool shown) {
 }
 
 void RuntimeEntityTreeUI::RefreshVisibleOnlyFilter() {
-    const bool filters = visibleOnly_ && visibleOnly_->Look(_hierarchyPanelRect ? _hierarchyPanelRect->Corners()[2].x : 0);
+    const bool filters =
+        _showVisibleOnly && _showVisibleOnly->Look(_hierarchyPanelRect ? _hierarchyPanelRect->Corners()[2].x : 0);
     for (ObjectTreeItemData* item : EnumerateItemsInLookup())
-        item->SetHiddenByFilter(VisibleOnScreenFilter::VisibilityFilterKey, filters && !visibleOnly_->Sees(*item));
+        item->SetHiddenByFilter(VisibleOnScreenFilter::VisibilityFilterKey,
+                                filters && !_showVisibleOnly->IsObjectVisibleOptimized(*item));
     OnFilterModified();
 }
 

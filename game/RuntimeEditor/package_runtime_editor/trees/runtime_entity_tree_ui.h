@@ -17,7 +17,7 @@ public:
     engine::Ref<engine::ui::canvas::Toggle> _visibleOnlyToggle;
     engine::Event<IObjectTreeViewable&, ValidationArgs&> m_validateEntity;  // invalid: it is not listed
 
-    bool ShowVisibleOnly() const { return visibleOnly_.has_value(); }
+    bool ShowVisibleOnly() const { return _showVisibleOnly.has_value(); }
     void SetShowVisibleOnly(bool);
     void OnPanelShown(bool);  // closing it ends that filter
 
@@ -42,18 +42,16 @@ private:
 
     ObjectTreeItemData* ItemOf(const engine::SceneObject&) const;  // nullptr: it is not listed
     void OnObjectAwoke(EntityRef);
-    void OnObjectDestroyed(EntityRef);
+    void OnObjectDestroyed(EntityRef entity) { RemoveItem(entity.Id()); }
     void OnObjectReparented(EntityRef);
     void OnObjectRenamed(EntityRef);
     void OnObjectRebind(EntityRef) { Invalidate(); }
     void OnRevealGroup(RuntimeEditableEntity&);
-    void OnChildrenChanged(const ObjectTreeItemData* parent);
     void OnSelectionChanged() { selectionChanged_ = true; }
     void TakeOverSelection();
     void RefreshVisibleOnlyFilter();
 
-    std::optional<VisibleOnScreenFilter> visibleOnly_;
-    std::vector<engine::Ref<engine::SceneObject>> changedGroups_;
+    std::optional<VisibleOnScreenFilter> _showVisibleOnly;
     bool selectionChanged_ = true;
 };
 

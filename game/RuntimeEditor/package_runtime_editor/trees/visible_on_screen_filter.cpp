@@ -41,7 +41,7 @@ bool VisibleOnScreenFilter::Look(float panelEdge) {
     return true;
 }
 
-bool VisibleOnScreenFilter::Sees(const ObjectTreeItemData& item) {
+bool VisibleOnScreenFilter::IsObjectVisibleOptimized(const ObjectTreeItemData& item) {
     if (!item.GetObject()) return true;
     const auto [known, isNew] = _cachedWorldBounds.try_emplace(item.Id());
     if (isNew) known->second = CalculateWorldBoundsSimple(*item.GetObject());

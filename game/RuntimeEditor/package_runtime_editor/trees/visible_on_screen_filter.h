@@ -13,9 +13,10 @@ public:
     static constexpr std::string_view VisibilityFilterKey = "VisibleOnScreen";
     static constexpr double VisibilityRefreshInterval = 0.2;  // seconds
 
-    bool IsDue() const;                    // the camera has moved, and the last look is long enough ago
-    bool Look(float panelEdge);            // pixels from the left. False: there is no camera
-    bool Sees(const ObjectTreeItemData&);  // at the last look: its box is in view, and its middle beside the panel
+    bool IsDue() const;          // the camera has moved, and the last look is long enough ago
+    bool Look(float panelEdge);  // pixels from the left. False: there is no camera
+    bool IsObjectVisibleOptimized(
+        const ObjectTreeItemData&);  // at the last look: its box is in view, and its middle beside the panel
     void InvalidateBoundsCache(int32_t itemId) { _cachedWorldBounds.erase(itemId); }
 
 private:

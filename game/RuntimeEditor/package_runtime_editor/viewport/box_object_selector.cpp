@@ -63,13 +63,15 @@ void BoxObjectSelector::OnDisable() {
 void BoxObjectSelector::OnUpdate() {
     if (!drag_) TryBegin();
     if (!drag_ || Follow()) return;
-
-    if (const Rect area = drag_->Area(); area.width >= 1 && area.height >= 1) {
-        std::vector<SceneObject*> touched;
-        AddEntitiesTouchingScreenRect(area, touched);
-        GetSelectionSetOrFallback(m_selectionSet).SelectObjects(touched);
-    }
+    SelectAtRect(drag_->Area());
     SetEnabled(false);
+}
+
+void BoxObjectSelector::SelectAtRect(const Rect& area) {
+    if (area.width < 1 || area.height < 1) return;
+    std::vector<SceneObject*> touched;
+    AddEntitiesTouchingScreenRect(area, touched);
+    GetSelectionSetOrFallback(m_selectionSet).SelectObjects(touched);
 }
 
 void BoxObjectSelector::TryBegin() {

@@ -34,6 +34,7 @@ private:
 
     void TryBegin();
     bool Follow();  // false: the pointer has let go
+    void SelectAtRect(const engine::Rect&);
     void DrawOutline(engine::Camera&);
 
     std::optional<Drag> drag_;

@@ -50,7 +50,7 @@ void GridMesh::PreRender(Camera& camera) {
 
 void GridMesh::Reposition(float x, float z) {
     const float step = kMajorEvery * m_scale;
-    GetTransform().SetPose({std::floor(x / step) * step, m_planeHeight, std::floor(z / step) * step}, {});
+    GetTransform().SetPose({std::floor(x / step) * step, OffsetY, std::floor(z / step) * step}, {});
 }
 
 void GridMesh::Describe(Type<GridMesh>& t) {
@@ -58,7 +58,7 @@ void GridMesh::Describe(Type<GridMesh>& t) {
     t.Field("m_lines", &GridMesh::m_lines);
     t.Field("m_scale", &GridMesh::m_scale);
     t.Field("m_sourceMaterial", &GridMesh::m_sourceMaterial);
-    t.Field("m_planeHeight", &GridMesh::m_planeHeight);
+    t.Field("m_planeHeight", &GridMesh::OffsetY);
 }
 
 bool SceneEditorGrid::PlayerWantsGridDisabled() { return Preferences::Int(kPrefKey) != 0; }

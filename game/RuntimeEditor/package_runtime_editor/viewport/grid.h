@@ -16,7 +16,7 @@ public:
     int m_lines = 10;   // cells along a side
     float m_scale = 1;  // metres a cell
     engine::Ref<engine::Material> m_sourceMaterial;
-    float m_planeHeight = 0;
+    float OffsetY = 0;
 
     static engine::Mesh& CreateMesh(int lines, float scale);  // every tenth line has the texture place 1,1
     void Reposition(float x, float z);

@@ -13,6 +13,9 @@ engine::Transform* GetParentForNewGroup(SelectionSet::Objects);  // that of them
 engine::SceneObject& CreateGroup(SelectionSet::Objects, std::string_view name = {});
 void AddToGroup(SelectionSet::Objects, engine::SceneObject& group);
 
+// For the caller's undo step; it selects nothing. Groups among the two parents move to the middle of their members.
+void Reparent(engine::SceneObject&, engine::Transform* parent);
+
 bool CanBeReparented(const engine::Ref<engine::SceneObject>&);
 
 }  // namespace Grouping

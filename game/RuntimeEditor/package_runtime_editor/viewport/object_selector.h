@@ -38,8 +38,8 @@ public:
     bool m_disallowAppend = false;
 
     // While a token is held, clicks select nothing and no box begins. For popups and pickers.
-    static SelectionLockToken LockSelection() { return _selectionLocks.ObtainToken(); }
-    static bool IsSelectionLocked() { return _selectionLocks.AnyTokensActive(); }
+    static SelectionLockToken LockSelection() { return _selectionLockCount.ObtainToken(); }
+    static bool IsSelectionLocked() { return _selectionLockCount.AnyTokensActive(); }
 
     static bool IsSelectionChanging() { return s_invokingSelectionChange; }  // by a click, right now
     static ObjectSelector* CurrentSelector() { return s_currentSelector.Get(); }
@@ -69,7 +69,7 @@ private:
     std::optional<Click> ProcessMouse();
     std::optional<Click> ProcessTouch();
 
-    static inline constinit TokenBucket _selectionLocks;
+    static inline constinit TokenBucket _selectionLockCount;
     static inline engine::Ref<ObjectSelector> s_currentSelector;
     static inline bool s_invokingSelectionChange = false;
 

@@ -16,8 +16,8 @@ namespace VYRGames::RuntimeEditor {
 namespace {
 
 std::map<std::string, SelectionSet>& SetRegistry() {
-    static auto& sets = *new std::map<std::string, SelectionSet>;
-    return sets;
+    static auto& _setRegistry = *new std::map<std::string, SelectionSet>;
+    return _setRegistry;
 }
 
 std::string KeyOf(std::string_view name) {
