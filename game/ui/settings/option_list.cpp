@@ -83,6 +83,7 @@ void OptionList::AddSlider(std::string_view caption, Get<float> get, Set<float> 
     constexpr float kSteps = 20;
     Row& row = AddRow(caption);
     auto* const slider = row.element->AddNew<doc::Slider>().get();
+    slider->focusable = false;  // its row has the focus
     auto* const share = AddTo<doc::Label>(*row.element, "display share");
     slider->SetName(std::string(caption) + " slider");
     slider->SetRange(0, 1);
