@@ -32,7 +32,7 @@ std::optional<bool> SeesItsTruck(const ReplayPlayer& player, const ReplayCamera&
     return framing.InView >= 0.9f && framing.Occluded <= 1;
 }
 
-// watch broadcast FILE PICTURES: plays the replay that is open, and leaves a sheet of so many pictures. Fails if it loses its truck
+// watch broadcast FILE PICTURES: plays the open replay at twice its speed, and leaves a sheet of so many pictures. Fails if it loses its truck
 Task<> Watch(std::vector<std::string> words) {
     const Ref<ReplayPlayer> player = Find::First<ReplayPlayer>();
     const Ref<ReplayCamera> director = Find::First<ReplayCamera>();
@@ -45,7 +45,7 @@ Task<> Watch(std::vector<std::string> words) {
     const int pictures = std::stoi(words[1]);
     ContactSheet sheet(pictures, director->Camera()->Aspect());
     int taken = 0, frames = 0, seen = 0;
-    player->SetTime(player->StartTime()), player->Playing = true;
+    player->SetTime(player->StartTime()), player->Playing = true, player->Speed = 2;
     while (player->Playing) {
         if (taken < pictures && player->Since(player->StartTime()) >= player->Length() * (taken + 0.5f) / pictures)
             sheet.Add(co_await Graphics::Capture(sheet.PictureHeight())), taken++;

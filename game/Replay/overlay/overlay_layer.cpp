@@ -9,6 +9,7 @@
 #include "game/Replay/director/commentary/commentary.h"
 #include "game/Replay/director/replay_camera.h"
 #include "game/Replay/effects/compositor.h"
+#include "game/Replay/library/replay_library.h"
 #include "game/Replay/overlay/fixtures.h"
 #include "game/Replay/overlay/logos.h"
 #include "game/Replay/overlay/vocabulary.h"
@@ -77,7 +78,7 @@ class ReplayOverlayLayer::Canvas {
 public:
     Canvas(SceneObject& owner, ReplayPlayer& player, ReplayCamera& director)
         : broadcast_(player, director),
-          pictures_(player.Recording().Downloaded, player.Recording().Meta.LeagueLogoUrl),
+          pictures_(!ReplayLibrary::Contains(player.Recording().Meta.Id), player.Recording().Meta.LeagueLogoUrl),
           surface_(owner),
           root_(Part(CloneInto(surface_.tree, "ReplayOverlay"), "overlay-root")),
           fixtures_(surface_.tree) {}

@@ -9,7 +9,7 @@ namespace {
 
 using Effect = ReplayEffectType;
 
-constexpr float kStingerLength = 1.8f;
+constexpr float kStingerLength = 1.8f, kCloseDip = 0.6f;
 constexpr float kRepeatLead = 1.5f, kRepeatTail = 1.2f, kRepeatSlowLead = 0.3f, kRepeatSpeed = 0.35f, kRepeatSpacing = 4;
 constexpr std::size_t kMaxRepeats = 2;
 
@@ -62,6 +62,7 @@ void AddRepeats(Direction& d) {
     const auto endOf = [&](const Moment& m) { return std::min(d.end, m.End() + kRepeatTail); };
     float at = RoundEnd(d);
     for (const Moment& m : chosen) at = std::max(at, endOf(m));
+    at = std::min(at, d.Before(d.end, kCloseDip / 2 + 0.05f));  // all of them play, and before the picture fades
     for (const Moment& m : chosen) {
         const float from = std::max(d.start, m.Time - kRepeatLead);
         if (endOf(m) - from < 2) continue;
@@ -119,7 +120,7 @@ void HoldStartLine(Direction& d) {
 }
 
 void AddTransitions(Direction& d) {
-    constexpr float kCloseDip = 0.6f;
+    
     AddTransition(d.edit, ReplayTransitionType::StingerLogo, d.start, kStingerLength);
     if (d.edit.PlaybackTime(d.start, d.end) > 2)
         AddTransition(d.edit, ReplayTransitionType::DipBlack, d.Before(d.end, kCloseDip / 2), kCloseDip);

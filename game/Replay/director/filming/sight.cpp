@@ -12,7 +12,9 @@ namespace {
 constexpr float kBlockerRadius = 0.5f;
 
 Filter Blockers() { return {.layers = CameraBase::BlockerMask()}; }
-uint32_t SightMask() { return CameraBase::BlockerMask() | Layers::Mask({"Default", "Backflip"}); }
+
+// Also what a camera may pass through but cannot see through, such as containers.
+uint32_t SightMask() { return CameraBase::BlockerMask() | Layers::Mask({"Default", "Backflip", "WheelRaycastable"}); }
 
 }  // namespace
 
