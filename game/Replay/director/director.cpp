@@ -54,6 +54,7 @@ void DirectRun(Direction d) {
     AddTransitions(d);
     AddSounds(d);
     AddCommentary(d);
+    MoveInsetsOffTheTruck(d);
     ShareBottomBand(d.edit);
     AddCrowd(d);
 }

@@ -129,11 +129,11 @@ const Texture& ReplayPasses::BlurGlow(const Texture& frame) {
 }
 
 // Down through ever smaller pictures, and up again, adding each.
-const Texture& ReplayPasses::BloomFrom(const Texture& level, int levelsBelow) {
+const Texture& ReplayPasses::BloomChain(const Texture& level, int levelsBelow) {
     static const Property kBloomHigh{"_BloomHigh"};
     if (levelsBelow == 0 || level.Width() < 4 || level.Height() < 4) return level;
     const Texture& coarse =
-        BloomFrom(Pass(level, *lens_, highQuality ? kBloomDown13Pass : kBloomDown4Pass, 2), levelsBelow - 1);
+        BloomChain(Pass(level, *lens_, highQuality ? kBloomDown13Pass : kBloomDown4Pass, 2), levelsBelow - 1);
     RenderTexture& sum = Temporary(level);
     SetTexture(*lens_, kBloomHigh, &level);
     Graphics::Copy(coarse, &sum, lens_.Get(), kBloomUpPass);
@@ -146,7 +146,7 @@ void ReplayPasses::Composite(const Texture& frame, RenderTexture& to, const Effe
     const bool blooms = fx[Effect::Bloom] > 0 || fx[Effect::LensDirt] > 0 || fx[Effect::LensFlare] > 0;
     const Texture* bright = blooms ? &Pass(frame, *lens_, kBloomPrefilterPass, highQuality ? 2 : 4) : nullptr;
     SetTexture(*post_, kGlowTex, fx[Effect::Glow] > 0 ? &BlurGlow(frame) : nullptr);
-    SetTexture(*post_, kBloomTex, bright ? &BloomFrom(*bright, highQuality ? 5 : 3) : nullptr);
+    SetTexture(*post_, kBloomTex, bright ? &BloomChain(*bright, highQuality ? 5 : 3) : nullptr);
     SetTexture(*post_, kFlareTex, fx[Effect::LensFlare] > 0 ? &Pass(*bright, *lens_, kFlarePass) : nullptr);
     SetTexture(*post_, kOverlayTex, overlay);
     SetPostUniforms(*post_, fx, grade, float(frame.Width()) / float(frame.Height()), playback, highQuality, overlay);

@@ -36,7 +36,7 @@ public:
 private:
     const Texture& Pass(const Texture& from, const engine::Material&, int pass, int smaller = 1);
     const Texture& BlurGlow(const Texture&);
-    const Texture& BloomFrom(const Texture& level, int levelsBelow);
+    const Texture& BloomChain(const Texture& level, int levelsBelow);
 
     engine::Ref<engine::Material> transition_, post_, lens_;
     std::vector<engine::Temporary> temporaries_;

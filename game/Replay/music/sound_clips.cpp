@@ -31,9 +31,9 @@ const SoundSource* SourceFor(std::string_view id) {
     return nullptr;
 }
 
-Loading LoadAsset(std::string address) { co_return co_await Assets::LoadLater<AudioClip>(std::move(address)); }
+Loading LoadAddressableClip(std::string address) { co_return co_await Assets::LoadLater<AudioClip>(std::move(address)); }
 
-Loading LoadFile(Path path) {
+Loading LoadFileAsync(Path path) {
     auto sound = co_await Workers::Run([path] {
         auto reader = SoundReader::Open(path);
         return reader ? reader->ReadAll() : std::unexpected(reader.error());
@@ -76,7 +76,7 @@ bool SoundClips::IsVoiceSound(std::string_view id) {
 }
 
 SoundClips::Clip SoundClips::Asset(std::string address) {
-    return Start(false, [address] { return LoadAsset(address); });
+    return Start(false, [address] { return LoadAddressableClip(address); });
 }
 
 SoundClips::Clip SoundClips::SfxClipFor(const std::string& id) {
@@ -91,7 +91,7 @@ SoundClips::Clip SoundClips::SfxClipFor(const std::string& id) {
 SoundClips::Clip SoundClips::MusicOf(const ReplayAudio& music) {
     if (music.Media.empty()) return Asset(music.Song);
     const auto path = ImportedMedia::MediaPath(music.Media);
-    return path ? Start(true, [file = *path] { return LoadFile(file); }) : nullptr;
+    return path ? Start(true, [file = *path] { return LoadFileAsync(file); }) : nullptr;
 }
 
 }  // namespace game

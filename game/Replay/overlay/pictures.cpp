@@ -26,14 +26,14 @@ const StickerResolver* SourceFor(std::string_view media) {
     return nullptr;
 }
 
-Task<Response<StickerFrames>> LoadLeagueLogo(std::string url, Cancel end) {
+Task<Response<StickerFrames>> LoadLogoAsync(std::string url, Cancel end) {
     const CancelSource limit({end}, kLogoTimeout);
     const auto read = co_await ParseUtil::ReadTexture2D(Parse::File("league_logo.png", url), limit.Token(),
                                                         CloudFuncOptions::UseLocalCache);
     co_return StickerFrames{read.Value()};
 }
 
-Task<Response<StickerFrames>> LoadPicture(Path path) {
+Task<Response<StickerFrames>> LoadMediaAsync(Path path) {
     const std::optional<Bytes> file = co_await Workers::Run([path] { return Files::Read(path); });
     Texture& texture = Texture::Create("ReplayOverlayImage", 1, 1);
     if (file && texture.Load(*file)) co_return StickerFrames{&texture};
@@ -55,7 +55,7 @@ Texture* BuiltInLogo(std::string_view id) {
 // The address may be a stranger's: it must not name a file of this machine.
 Pictures::Pictures(bool guest, const std::string& leagueLogoUrl) : guest_(guest) {
     if (leagueLogoUrl.starts_with("https://"))
-        Request(kLeagueLogo, [leagueLogoUrl, end = end_.Token()] { return LoadLeagueLogo(leagueLogoUrl, end); });
+        Request(kLeagueLogo, [leagueLogoUrl, end = end_.Token()] { return LoadLogoAsync(leagueLogoUrl, end); });
 }
 
 Pictures::~Pictures() { end_.Request(); }
@@ -77,7 +77,7 @@ const StickerFrames* Pictures::Media(const std::string& id) {
         if (const StickerResolver* source = SourceFor(id))
             Request(id, [resolve = *source, id, end = end_.Token()] { return resolve(id, end); });
         else if (const auto path = guest_ ? std::nullopt : ImportedMedia::MediaPath(id))
-            Request(id, [file = *path] { return LoadPicture(file); });
+            Request(id, [file = *path] { return LoadMediaAsync(file); });
         else store_->sheets[id] = {};
     }
     return Loaded(id);

@@ -226,7 +226,9 @@ TEST(DirectorChoices, InstantReplaysWaitForASentenceButNotForEver) {
     edit.Repeats.assign(2, {.At = 20, .Auto = true});
     edit.Overlays = {{.Start = 19, .End = 21.5f, .Template = "commentary"},
                      {.Start = 21.5f, .End = 24.5f, .Template = "commentary"}};
-    HoldRepeatsForVoice(edit);
+    HoldRepeatsForVoice(edit, 21);
+    EXPECT_EQ(edit.Repeats[0].At, 20) << "the picture fades before the sentence ends";
+    HoldRepeatsForVoice(edit, 30);
     EXPECT_FLOAT_EQ(edit.Repeats[0].At, 21.5f);
     EXPECT_FLOAT_EQ(edit.Repeats[1].At, 21.501f);
 }

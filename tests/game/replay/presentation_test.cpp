@@ -167,7 +167,7 @@ TEST_F(ReplayPresentationTest, WidgetsTellWhatTheRecordingSays) {
     sheet.push_back(PictureAt(13.9f));
     EXPECT_EQ(Reads("ov-open", "driver-name"), "Jones");
     EXPECT_EQ(Reads("is-winner", "value"), "0:09.50");
-    EXPECT_EQ(Reads("ov-row--last", "name"), "RIVAL");
+    EXPECT_EQ(Reads("ov-row--last", "name"), "Rival");
 
     Edit().Overlays = {{.End = 20, .Kind = Kind::Board, .Stat = "Standings"}};
     sheet.push_back(PictureAt(10));

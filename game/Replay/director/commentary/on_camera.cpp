@@ -4,6 +4,7 @@
 
 #include "game/Replay/director/commentary/booth.h"
 #include "game/Replay/director/commentary/commentary.h"
+#include "game/Replay/director/cutting/dressing.h"
 #include "game/Replay/director/filming/framing_checks.h"
 #include "game/Replay/director/filming/shots.h"
 #include "game/Replay/director/filming/sight.h"
@@ -68,7 +69,7 @@ void AddCommentary(Direction& d) {
         for (const ReplayOverlay& caption : call.Captions)
             d.edit.Overlays.emplace_back(caption).Truck = caption.Start < call.End ? call.Subject : -1;
     }
-    if (d.edit.CommentaryOn) HoldRepeatsForVoice(d.edit);
+    if (d.edit.CommentaryOn) HoldRepeatsForVoice(d.edit, LatestRepeat(d));
 }
 
 void CutIn(std::vector<ReplayCameraRegion>& shots, const ReplayCameraRegion& shot) {
@@ -81,7 +82,7 @@ void CutIn(std::vector<ReplayCameraRegion>& shots, const ReplayCameraRegion& sho
     shots = std::move(cut);
 }
 
-void HoldRepeatsForVoice(ReplayEdit& edit) {
+void HoldRepeatsForVoice(ReplayEdit& edit, float latest) {
     constexpr float kRepeatCallWait = 3, kRepeatChain = 0.001f;
     const auto first = std::ranges::find_if(edit.Repeats, &ReplayRepeat::Auto);
     if (first == edit.Repeats.end()) return;
@@ -91,7 +92,7 @@ void HoldRepeatsForVoice(ReplayEdit& edit) {
         const auto spoken = std::ranges::find_if(edit.Overlays, [&](const ReplayOverlay& o) {
             return o.Template == "commentary" && o.Start <= at && at < o.End;
         });
-        if (spoken == edit.Overlays.end() || spoken->End > due + kRepeatCallWait) break;
+        if (spoken == edit.Overlays.end() || spoken->End > std::min(due + kRepeatCallWait, latest)) break;
         at = spoken->End;
     }
     for (int i = 0; ReplayRepeat & repeat : edit.Repeats)

@@ -9,6 +9,6 @@ namespace game::directing {
 void AddCommentary(Direction&);
 
 void CutIn(std::vector<ReplayCameraRegion>& shots, const ReplayCameraRegion&);  // over what was there
-void HoldRepeatsForVoice(ReplayEdit&);
+void HoldRepeatsForVoice(ReplayEdit&, float latest);
 
 }  // namespace game::directing

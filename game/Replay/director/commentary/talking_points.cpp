@@ -17,9 +17,9 @@ public:
     explicit Candidates(const Direction& d)
         : d_(d), footage_(d.set.footage), focus_(d.set.focusTruck), top_(d.climax ? d.climax->Score : 0) {
         AddMoments();
-        ScriptMode(d.Meta()) == "drag" ? AddLaunch() : AddCombos();
-        AddLeads();
-        AddFailures();
+        ScriptMode(d.Meta()) == "drag" ? AddLaunchHighlight() : AddComboHighlights();
+        AddLeadHighlights();
+        AddFailureHighlights();
         AddPhotoFinish();
     }
 
@@ -46,14 +46,14 @@ private:
         return {};
     }
 
-    void AddLaunch() {
+    void AddLaunchHighlight() {
         constexpr float kLaunchMargin = 0.15f;
         const auto own = LaunchTime(focus_), other = LaunchTime(focus_ == 0 ? 1 : 0);
         if (own && other && *other - *own >= kLaunchMargin) all.push_back(Own(*own, 1, "big:launch"));
     }
 
     // The best one that was banked, and the best one that was lost.
-    void AddCombos() {
+    void AddComboHighlights() {
         constexpr int kComboTricks = 3, kBigComboTricks = 5;
         struct Best {
             std::string_view tag;
@@ -77,7 +77,7 @@ private:
             if (best.highlight) all.push_back(*best.highlight);
     }
 
-    void AddLeads() {
+    void AddLeadHighlights() {
         if (footage_.TruckCount() < 2 || d_.Recording().PositionAt(focus_, d_.end) < 1) return;
         int before = 0;
         float last = -engine::kInfinity;
@@ -88,7 +88,7 @@ private:
         }
     }
 
-    void AddFailures() {
+    void AddFailureHighlights() {
         std::set<std::pair<std::string_view, bool>> told;
         for (const ReplayEvent& event : d_.Recording().Events) {
             const bool lostWheel = event.Type == ReplayEventType::WheelRemoved;

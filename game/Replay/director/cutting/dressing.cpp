@@ -57,12 +57,14 @@ void AddTransition(ReplayEdit& edit, ReplayTransitionType type, float time, floa
 
 }  // namespace
 
+float LatestRepeat(const Direction& d) { return d.Before(d.end, kCloseDip / 2 + 0.05f); }
+
 void AddRepeats(Direction& d) {
     const std::vector<Moment> chosen = WorthRepeating(d);
     const auto endOf = [&](const Moment& m) { return std::min(d.end, m.End() + kRepeatTail); };
     float at = RoundEnd(d);
     for (const Moment& m : chosen) at = std::max(at, endOf(m));
-    at = std::min(at, d.Before(d.end, kCloseDip / 2 + 0.05f));  // all of them play, and before the picture fades
+    at = std::min(at, LatestRepeat(d));
     for (const Moment& m : chosen) {
         const float from = std::max(d.start, m.Time - kRepeatLead);
         if (endOf(m) - from < 2) continue;
@@ -120,7 +122,7 @@ void HoldStartLine(Direction& d) {
 }
 
 void AddTransitions(Direction& d) {
-    
+
     AddTransition(d.edit, ReplayTransitionType::StingerLogo, d.start, kStingerLength);
     if (d.edit.PlaybackTime(d.start, d.end) > 2)
         AddTransition(d.edit, ReplayTransitionType::DipBlack, d.Before(d.end, kCloseDip / 2), kCloseDip);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/Replay/director/filming/framing_checks.h"
+#include "game/Replay/director/filming/operator_state.h"
 #include "game/framework/collections/stable_sort.h"
 
 namespace game::directing {
@@ -10,7 +12,8 @@ namespace {
 using Kind = ReplayOverlayKind;
 
 constexpr Vec2 kCentre{0.5f, 0.5f}, kLowerThirdPosition{0.27f, 0.835f}, kBadgePosition{0.13f, 0.065f};
-constexpr Vec2 kScorebugPosition{0.2f, 0.08f}, kPipPosition{0.8f, 0.74f};
+constexpr Vec2 kScorebugPosition{0.2f, 0.08f}, kPipPosition{0.8f, 0.74f}, kHighPipPosition{0.8f, 0.2f};
+constexpr Vec2 kRaceBoardPosition{0.5f, 0.85f};  // it is up while the trucks cross the line, in the middle of the picture
 
 // Seconds of playback.
 constexpr float kOpenDelay = 0.9f, kOpenHold = 3, kOpenLaunchLead = 0.6f, kMinGraphic = 1;
@@ -66,7 +69,7 @@ private:
         if (endingFrom_ <= openingEnd_) return void(endingFrom_ = d_.end);
         if (raced) {
             AddInsets();
-            AddBranded(Showing("Race", NewOverlay(Kind::Board, "", endingFrom_, last, kCentre, 3)));
+            AddBranded(Showing("Race", NewOverlay(Kind::Board, "", endingFrom_, last, kRaceBoardPosition, 3)));
         }
         if (standings) AddBranded(Showing("Standings", NewOverlay(Kind::Board, "", last, d_.end, kCentre, 3)));
         if (score)
@@ -169,6 +172,16 @@ private:
     std::vector<Span> badges_;
 };
 
+bool TruckIsLowRight(const Direction& d, float from, float to) {
+    OperatorState camera;
+    for (float t = from; t < to; t += 0.25f)
+        if (const ReplayCameraRegion* shot = d.edit.RegionAt(t)) {
+            const View view = camera.Operate(d.set, t, {shot->Mode, shot->Truck, shot});
+            if (const Vec2 at = MeasureFraming(d.set, shot->Truck, t, view).Centre; at.x > 0.6f && at.y < 0.5f) return true;
+        }
+    return false;
+}
+
 bool InBottomBand(const ReplayOverlay& overlay) {
     return overlay.Auto && (overlay.Stat == "Driver" || overlay.Template == "score");
 }
@@ -198,6 +211,12 @@ bool IsEndGraphic(const ReplayOverlay& overlay) {
 }
 
 void AddOverlays(Direction& d) { Graphics(d).Add(); }
+
+void MoveInsetsOffTheTruck(Direction& d) {
+    for (ReplayOverlay& overlay : d.edit.Overlays)
+        if (overlay.Auto && overlay.Kind == Kind::Camera && TruckIsLowRight(d, overlay.Start, overlay.End))
+            overlay.Position = kHighPipPosition;
+}
 
 void ShareBottomBand(ReplayEdit& edit) {
     std::vector<ReplayOverlay*> band;

@@ -6,7 +6,8 @@
 namespace game::directing {
 
 void AddOverlays(Direction&);
-void ShareBottomBand(ReplayEdit&);  // a lower third ends where the next begins
+void MoveInsetsOffTheTruck(Direction&);  // once the shots are final
+void ShareBottomBand(ReplayEdit&);       // a lower third ends where the next begins
 
 ReplayOverlay NewOverlay(ReplayOverlayKind, std::string layout, float start, float end, Vec2 position, int layer);
 ReplayOverlay DriverCard(float start, float end, int truck);

@@ -55,7 +55,7 @@ std::optional<CableWire> ClipToArena(const Bounds& arena, Vec3 through, Vec3 way
 
 }  // namespace
 
-float Station::Score(Vec3 truck, Vec3 heading) const {
+float Station::StationScore(Vec3 truck, Vec3 heading) const {
     const Vec3 way = RemoveY(truck - Position);
     const float distance = Length(way), reach = StationReach(Kind);
     if (distance > reach) return -kInfinity;
@@ -63,7 +63,7 @@ float Station::Score(Vec3 truck, Vec3 heading) const {
     return 1 - std::abs(coming) + std::max(coming, 0.f) * 0.5f - std::max(-coming, 0.f) - distance / reach;
 }
 
-float CableWire::FlatDistanceTo(Vec3 point) const {
+float CableWire::FlatDistanceToWire(Vec3 point) const {
     const Vec3 along = RemoveY(B - A), way = RemoveY(point - A);
     return Length(way - along * Clamp01(Dot(way, along) / std::max(Dot(along, along), 1e-4f)));
 }
@@ -78,7 +78,7 @@ Arena::Arena(const Footage& footage, Vec3 otherwiseAround) : bounds(MeasureArena
     PlaceStations(footage.Meta());
 }
 
-float Arena::Margin(Vec3 point) const {
+float Arena::ArenaMargin(Vec3 point) const {
     const Vec3 off = point - bounds.centre;
     return std::min(bounds.half.x - std::abs(off.x), bounds.half.z - std::abs(off.z));
 }

@@ -16,13 +16,13 @@ struct Station {
     Vec3 Position;
 
     // Best for a truck that passes side on, and near. Minus infinity: out of reach.
-    float Score(Vec3 truck, Vec3 heading) const;
+    float StationScore(Vec3 truck, Vec3 heading) const;
 };
 
 struct CableWire {
     Vec3 A, B;
 
-    float FlatDistanceTo(Vec3) const;
+    float FlatDistanceToWire(Vec3) const;
 };
 
 // The ground that the trucks covered, rigged for television. A level is rigged from the same side in all its replays.
@@ -36,7 +36,7 @@ struct Arena {
     std::vector<CableWire> wires;  // none where it is too wide
 
     float LongSide() const { return 2 * std::max(bounds.half.x, bounds.half.z); }
-    float Margin(Vec3) const;  // to the nearest edge; negative outside
+    float ArenaMargin(Vec3) const;  // to the nearest edge; negative outside
 
     void PlaceRamps(const Footage&, std::span<const Moment>);  // low cameras at the take-off and landing of each jump
 

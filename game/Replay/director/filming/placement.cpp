@@ -84,7 +84,7 @@ std::optional<Placement> StationPlacement(const FilmSet& set, const Region* prev
         for (const Station& station : *stations) {
             if (!Covers(station.Kind, wish.shot) || only.value_or(station.Kind) != station.Kind) continue;
             if (previous && Anchored(previous->Shot) && Distance(previous->Anchor, station.Position) < 1) continue;
-            const float standing = station.Score(place, heading);
+            const float standing = station.StationScore(place, heading);
             if (standing == -kInfinity) continue;
             Region region = NewShot(wish.shot, wish.start, wish.end, wish.truck);
             region.Anchor = station.Position;

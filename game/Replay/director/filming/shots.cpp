@@ -81,7 +81,8 @@ int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
     int chosen = 0;
     float best = -kInfinity;
     for (int i = 0; i < std::ssize(set.arena.stations); i++) {
-        const float score = set.arena.stations[i].Score(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
+        const float score =
+            set.arena.stations[i].StationScore(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
         if (i != excluded && score > best) best = score, chosen = i;
     }
     return chosen;
@@ -110,8 +111,8 @@ float DroneSide(const FilmSet& set, const Region& region, float offset) {
     const float side = Hash(region.Start + 5) > 0.5f ? -1 : 1;
     const Vec3 from = set.footage.SmoothedFocus(region.Truck, region.Start);
     const Vec3 out = RightOf(set.footage.Heading(region.Truck, region.Start)) * (side * offset);
-    const float margin = set.arena.Margin(from + out);
-    return margin < kArenaInset && margin < set.arena.Margin(from - out) ? -side : side;
+    const float margin = set.arena.ArenaMargin(from + out);
+    return margin < kArenaInset && margin < set.arena.ArenaMargin(from - out) ? -side : side;
 }
 
 Framing DroneTrackShot(const FilmSet& set, float t, const Region& region) {
@@ -132,7 +133,7 @@ const CableWire& NearestWire(const FilmSet& set, const Region& region) {
     std::pair<float, const CableWire*> nearest{kInfinity, &set.arena.wires[0]}, second = nearest;
     for (const CableWire& wire : set.arena.wires) {
         float sum = 0;
-        for (const Vec3 place : way) sum += wire.FlatDistanceTo(place);
+        for (const Vec3 place : way) sum += wire.FlatDistanceToWire(place);
         if (sum < nearest.first) second = std::exchange(nearest, {sum, &wire});
         else if (sum < second.first) second = {sum, &wire};
     }
@@ -146,7 +147,7 @@ Framing CableCamShot(const FilmSet& set, float t, const Region& region) {
     CableWire wire = NearestWire(set, region);
     if (Dot(wire.B - wire.A, set.footage.Heading(region.Truck, region.Start)) < 0) std::swap(wire.A, wire.B);
     const Vec3 along = Normalise(wire.B - wire.A), focus = set.footage.Focus(region.Truck, t);
-    const float aside = wire.FlatDistanceTo(focus), drop = std::max(wire.A.y - focus.y, 0.f) / kCableSlope;
+    const float aside = wire.FlatDistanceToWire(focus), drop = std::max(wire.A.y - focus.y, 0.f) / kCableSlope;
     const float back = std::max(std::sqrt(std::max(drop * drop - aside * aside, 0.f)), kCableTrail);
     const Vec3 rig = wire.A + along * std::clamp(Dot(along, focus - wire.A) - back, 0.f, Distance(wire.A, wire.B));
     return {.Rig = rig,

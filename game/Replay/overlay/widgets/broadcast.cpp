@@ -44,7 +44,7 @@ bool Broadcast::Unnamed(int truck) const {
 }
 
 std::string Broadcast::BilledName(int truck) const {
-    return Unnamed(truck) ? Loc("replay_truck_rival", "RIVAL") : DriverName(truck);
+    return Unnamed(truck) ? Loc("replay_truck_rival", "Rival") : DriverName(truck);
 }
 
 bool SameName(std::string_view a, std::string_view b) { return InCapitals(Trim(a)) == InCapitals(Trim(b)); }

@@ -29,7 +29,7 @@ public:
     std::string TruckName(int truck) const;
     std::string DriverName(int truck) const;
     bool Unnamed(int truck) const;            // a rival that has no name but its truck's
-    std::string BilledName(int truck) const;  // "RIVAL" for such a one
+    std::string BilledName(int truck) const;  // "Rival" for such a one
 
     const directing::Footage footage;
 

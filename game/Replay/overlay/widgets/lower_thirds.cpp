@@ -64,7 +64,8 @@ void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     entry.Live = [&, wanted = o.Truck, shown = Shown<int>()](float, float age) mutable {
         if (const int truck = show.TruckFor(wanted); shown.Changed(truck)) {
             const std::string billed(Trim(show.BilledName(truck)));
-            const std::size_t space = SameName(billed, show.TruckName(truck)) ? billed.npos : billed.rfind(' ');  // a truck has no surname
+            const std::size_t space =
+                SameName(billed, show.TruckName(truck)) ? billed.npos : billed.rfind(' ');  // a truck has no surname
             first.Set(space == billed.npos ? "" : billed.substr(0, space)), last.Set(billed.substr(space + 1));
             root.Class("no-first", space == billed.npos), ShowTruck(show, root, truckName, truck);
         }
