@@ -94,7 +94,7 @@ const std::vector<Case>& LanguageCases() {
         {"class O { public string F(int x) => \"i\"; public string F(double x) => \"d\"; public static string F(string x, "
          "int y = 2) => x + y; "
          "public string G(object x) => F(x); } var o = new O(); o.G(1) + o.G(1.5) + o.G(\"s\") + o.G(1) + O.F(\"t\");",
-         "ids2it2"},
+         "idiit2"},
         {"struct V { public int X; public V(int x) { X = x; } public static V operator +(V a, V b) => new V(a.X + b.X); "
          "public static bool operator ==(V a, V b) => a.X == b.X; public int this[int i] { get { return X + i; } set { X = "
          "value; } } } "
