@@ -27,9 +27,11 @@ struct ScriptEmbedding : engine::EngineTest {
 };
 
 TEST_F(ScriptEmbedding, TheHostDrivesAnInstance) {
-    const ScriptInstance race = Compile("class Race { public int laps; List<int> times; Vec3 at; public Race(int n) { laps = n; } "
-                                        "int Add(int more) => laps += more; int Count() => times.Count; float Height() => at.y; }")
-                                    .CreateInstance("Race", {3});
+    const ScriptInstance race =
+        Compile(
+            "class Race { public int laps; List<int> times; Vec3 at; public Race(int n) { laps = n; } "
+            "int Add(int more) => laps += more; int Count() => times.Count; float Height() => at.y; }")
+            .CreateInstance("Race", {3});
     EXPECT_EQ(race.Call("Add", {2}).Text(), "5");
     EXPECT_EQ(race.Get("laps").Text(), "5");
     race.Set("times", std::vector{1, 2, 3});
@@ -56,13 +58,17 @@ TEST_F(ScriptEmbedding, GlobalsAndFastPathsComeFromTheHost) {
     ScriptHost host;
     host.Globals["laps"] = 4;
     EXPECT_EQ(Tests::Run("Probe.Sum(laps);", options, host), "14");
-    host.RegisterFastPath(*engine::RecordOf<Probe>().Find("Sum"), [](const Value&, std::span<Value> given) { return given[1]; });
+    host.RegisterFastPath(*engine::RecordOf<Probe>().Find("Sum"),
+                          [](const Value&, std::span<Value> given) { return given[1]; });
     EXPECT_EQ(Tests::Run("Probe.Sum(laps);", options, host), "10");
 }
 
 TEST_F(ScriptEmbedding, AnAsyncMethodWaitsForTheHost) {
-    const ScriptInstance script = Compile("class A { async Task<int> Both(object a, object b) { var n = await a; Log.Add(n); "
-                                          "try { await b; } catch (InvalidOperationException e) { Log.Add(e.Message); } return n + 1; } }").CreateInstance("A");
+    const ScriptInstance script =
+        Compile(
+            "class A { async Task<int> Both(object a, object b) { var n = await a; Log.Add(n); "
+            "try { await b; } catch (InvalidOperationException e) { Log.Add(e.Message); } return n + 1; } }")
+            .CreateInstance("A");
     const ScriptTask a, b, both = *ScriptTask::From(script.Call("Both", {a.AsValue(), b.AsValue()}));
     EXPECT_EQ(TakeLog(), "");
     a.SetResult(6);
@@ -74,8 +80,10 @@ TEST_F(ScriptEmbedding, AnAsyncMethodWaitsForTheHost) {
 }
 
 TEST_F(ScriptEmbedding, WhatGoesOnLaterKeepsItsBudgetAndPolicy) {
-    const ScriptInstance script = Compile("class A { async Task Spin(object a) { await a; while (true) {} } "
-                                          "void Leave(Probe p) { p.Keep(x => Probe.Echo(p).GetInstanceID()); } }").CreateInstance("A");
+    const ScriptInstance script = Compile(
+                                      "class A { async Task Spin(object a) { await a; while (true) {} } "
+                                      "void Leave(Probe p) { p.Keep(x => Probe.Echo(p).GetInstanceID()); } }")
+                                      .CreateInstance("A");
     const ScriptTask go, spin = *ScriptTask::From(script.Call("Spin", {go.AsValue()}));
     go.SetResult();
     EXPECT_TRUE(spin.IsFaulted());
@@ -87,8 +95,13 @@ TEST_F(ScriptEmbedding, WhatGoesOnLaterKeepsItsBudgetAndPolicy) {
 TEST_F(ScriptEmbedding, AnAwaitedIteratorIsSteppedByTheHost) {
     std::optional<ScriptEnumerator> steps;
     std::function<void()> finish;
-    ScriptAsyncBuilder::CoroutinePump = [&](ScriptEnumerator given, std::function<void()> finished) { steps = given, finish = finished; };
-    Compile("class A { IEnumerator Two() { yield return 1; yield return 2; } async void Go() { await Two(); Log.Add(\"done\"); } } new A().Go();").Evaluate();
+    ScriptAsyncBuilder::CoroutinePump = [&](ScriptEnumerator given, std::function<void()> finished) {
+        steps = given, finish = finished;
+    };
+    Compile(
+        "class A { IEnumerator Two() { yield return 1; yield return 2; } async void Go() { await Two(); Log.Add(\"done\"); "
+        "} } new A().Go();")
+        .Evaluate();
     std::string seen;
     while (steps->MoveNext()) seen += steps->Current().Text();
     EXPECT_EQ(seen + TakeLog(), "12");
@@ -127,7 +140,8 @@ struct Watcher : IScriptDebugHook {
 
 TEST_F(ScriptEmbedding, TheDebuggerSeesPausesAndSkipsStatements) {
     options.DebugHooks = true;
-    const ScriptInstance race = Compile("class Race { async void Go(int n) {\nn++;\nProbe.Fail();\nLog.Add(n); } }").CreateInstance("Race");
+    const ScriptInstance race =
+        Compile("class Race { async void Go(int n) {\nn++;\nProbe.Fail();\nLog.Add(n); } }").CreateInstance("Race");
     Watcher watcher;
     watcher.pauseAt = 3;
     const DebugAttachment attachment = ScriptDebugger::Attach(watcher);
@@ -139,10 +153,12 @@ TEST_F(ScriptEmbedding, TheDebuggerSeesPausesAndSkipsStatements) {
 }
 
 TEST_F(ScriptEmbedding, ABrokenEditLeavesTheLastGoodBehaviourRunning) {
-    std::string text = "void Start() { Log.Add(\"start\"); } void Update(float dt) { Log.Add(dt); } void Destroy() { Log.Add(\"end\"); }";
+    std::string text =
+        "void Start() { Log.Add(\"start\"); } void Update(float dt) { Log.Add(dt); } void Destroy() { Log.Add(\"end\"); }";
     int errors = 0;
-    auto host = ScriptBehaviourHost::FromReader([&] { return text; }, "a.script", options,
-                                                [&](std::string_view level, const std::string&) { errors += level == "error"; });
+    auto host =
+        ScriptBehaviourHost::FromReader([&] { return text; }, "a.script", options,
+                                        [&](std::string_view level, const std::string&) { errors += level == "error"; });
     text = "void Update( {";
     host.Tick(1), host.Tick(2);
     EXPECT_EQ(TakeLog(), "start 1 2 ");
@@ -165,7 +181,8 @@ struct Scripted : IScriptedObject, IScriptObjectHost {
 TEST_F(ScriptEmbedding, AFailingObjectNeitherStopsTheOthersNorFloodsTheLog) {
     const auto bad = std::make_shared<Scripted>("bad", "void Update() { Probe.Fail(); }");
     int errors = 0;
-    ScriptBehaviourManager manager(options, *bad, "string me;", [&](std::string_view level, const std::string&) { errors += level == "error"; });
+    ScriptBehaviourManager manager(options, *bad, "string me;",
+                                   [&](std::string_view level, const std::string&) { errors += level == "error"; });
     manager.Register(bad);
     manager.Register(std::make_shared<Scripted>("good", "void Update() { Log.Add(me); } void OnHit(int n) { Log.Add(n); }"));
     manager.Tick(1), manager.Tick(1);

@@ -18,7 +18,8 @@ ScriptCompileOptions Sandboxed() {
 std::string LoopOf(const std::string& body) {
     return "class A { int n; public int Add(int x) => n += x; public void Update(float dt) { n++; } } "
            "var a = new A(); var v = Vec3.zero; var d = new Dictionary<int, int>(); double sum = 0; "
-           "for (int i = 0; i < 1000; i++) { " + body + " }";
+           "for (int i = 0; i < 1000; i++) { " +
+           body + " }";
 }
 
 // A thousand turns of a loop, so microseconds read as nanoseconds a turn.

@@ -21,7 +21,8 @@ struct ScriptSandbox : engine::EngineTest {
 
     // What is expected need only be part of the outcome.
     void Expect(std::initializer_list<Case> cases) {
-        for (const auto& [source, expected] : cases) EXPECT_PRED_FORMAT2(testing::IsSubstring, expected, Tests::Run(source, options)) << source;
+        for (const auto& [source, expected] : cases)
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, expected, Tests::Run(source, options)) << source;
     }
     ScriptCompileOptions options = GuardedOptions();
 };
@@ -76,7 +77,8 @@ TEST_F(ScriptSandbox, MemoryThatIsKeptFromCallToCallHasALimitToo) {
     const std::size_t limit = std::exchange(Heap::Limit, Heap::Used() + 20'000'000);
     const CompiledScript script = ScriptCompiler::Compile(
         "class Hoard { List<object> all = new List<object>(); void More() { all.Add(new int[50000]); } "
-        "void Litter() { var ring = new object[50000]; ring[0] = ring; } }", options);
+        "void Litter() { var ring = new object[50000]; ring[0] = ring; } }",
+        options);
     const auto repeat = [&](const char* method) {
         const ScriptInstance hoard = script.CreateInstance("Hoard");
         for (int i = 0; i < 200; i++) hoard.Call(method);
@@ -88,12 +90,16 @@ TEST_F(ScriptSandbox, MemoryThatIsKeptFromCallToCallHasALimitToo) {
 
 TEST_F(ScriptSandbox, LongChainsAreFreedWithoutRecursion) {
     options.Limits.reset();
-    Expect({{"class N { public N next; } N n = null; for (int i = 0; i < 500000; i++) n = new N { next = n }; n = null; \"freed\";", "freed"}});
+    Expect(
+        {{"class N { public N next; } N n = null; for (int i = 0; i < 500000; i++) n = new N { next = n }; n = null; "
+          "\"freed\";",
+          "freed"}});
 }
 
 TEST_F(ScriptSandbox, TextThatWouldCompileToTooMuchCodeIsRefused) {
     std::string source = "Log.Add(1);";
-    for (int i = 0; i < 30; i++) source = "while (true) try { if (true) break; if (true) continue; } finally { " + source + " }";
+    for (int i = 0; i < 30; i++)
+        source = "while (true) try { if (true) break; if (true) continue; } finally { " + source + " }";
     EXPECT_TRUE(Tests::Run(source, options).starts_with("compile: "));
 }
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "game/scripting/syntax/declarations.h"
+
+namespace VYRGames::Scripting::Modding {
+
+// The fields of the classes of a text that are neither static, read-only nor constant. None if the text does not parse.
+class DeclaredFields {
+public:
+    struct Field {
+        const Syntax::VariableDeclarator& declarator;
+        std::string typeName;
+        bool isPublic;
+        std::size_t equalsAt, endAt;  // its initial value in the text, up to a comma or semicolon; equal if it has none
+    };
+
+    explicit DeclaredFields(std::string_view source);
+
+    const std::u16string text;
+    std::vector<Field> all;
+
+private:
+    Syntax::SyntaxArena arena_;
+};
+
+}  // namespace VYRGames::Scripting::Modding

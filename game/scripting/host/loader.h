@@ -1,0 +1,45 @@
+#pragma once
+
+#include "game/scripting/embedding/compiler.h"
+#include "game/scripting/host/properties.h"
+
+namespace VYRGames::Scripting::Modding {
+
+// Turns the source of an entry, which is the body of a class, into a running instance. A bad script throws nothing.
+struct ModScriptLoader {
+    struct Loaded {
+        ScriptBehaviour Behaviour;
+        ScriptProperties Properties;
+    };
+    std::expected<Loaded, std::string> TryLoad(const std::string& source,
+                                               const std::string& path) const;  // or the first error
+    std::vector<std::string> Errors(const std::string& source, const std::string& path, bool readProperties) const;
+
+    ScriptCompileOptions CompileOptions;
+    ScriptPropertyTypeMap PropertyTypes;
+    std::string Preamble{};  // stands first in every class. One line, so that errors name the lines of the source
+};
+
+// The settings of one entry, and why it cannot run.
+class ModEntrySchema {
+public:
+    using ObjectTest = std::function<bool(const std::string& stored)>;  // whether it names an object of the level
+
+    void Refresh(const ModScriptLoader&, const std::string& source,
+                 const std::string& path);  // compiles only after a change
+    const ScriptProperties& Properties() const { return properties_; }
+
+    static bool IsFilled(const ScriptPropertyInfo&, const TextMap& values, const ObjectTest&);
+    std::optional<std::string> Problem(const TextMap& values, const ObjectTest&, const std::string& missingWord) const;
+    // The same, always beginning with the path.
+    std::optional<std::string> RunProblem(const std::string& path, const TextMap& values, const ObjectTest&,
+                                          const std::string& missingWord) const;
+
+    std::optional<std::string> CompileError;
+
+private:
+    ScriptProperties properties_;
+    std::optional<std::pair<std::string, std::string>> read_;
+};
+
+}  // namespace VYRGames::Scripting::Modding

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <set>
+
+#include "game/framework/localization/culture.h"
+#include "game/scripting/behaviours/script_behaviour.h"
+
+namespace VYRGames::Scripting::Modding {
+
+using TextMap = std::map<std::string, std::string, std::less<>>;
+
+// Something to tell the player. A host translates it by its kind, and formats that phrase in place of the English one.
+struct ModProblem {
+    std::string Kind;  // empty for a plain error
+    std::string Phrase;
+    ScriptArguments Args{};
+    std::string Path{};
+
+    std::string Format(const std::string& phrase,
+                       const VYRFramework::CultureInfo& = VYRFramework::CultureInfo::English()) const;
+    std::string Message() const { return Format(Phrase); }
+    std::string Text() const { return Path.empty() ? Message() : Path + ": " + Message(); }
+};
+
+// One loaded script of a session.
+class ModScript {
+public:
+    const std::string EntryId, Path;
+    const ScriptBehaviour Behaviour;
+    const bool IsMode;
+    TextMap Files;
+
+    bool Disabled = false, StoppedByLimit = false;
+    std::optional<ModProblem> StopReason;
+    std::string LastError;
+
+private:
+    friend class ModSession;
+    friend class ModSessionCallbacks;
+    ModScript(std::string entryId, std::string path, ScriptBehaviour behaviour, bool isMode, TextMap files)
+        : EntryId(std::move(entryId)),
+          Path(std::move(path)),
+          Behaviour(std::move(behaviour)),
+          IsMode(isMode),
+          Files(std::move(files)) {}
+
+    std::deque<double> errorTimes_;
+    std::set<std::string, std::less<>> calledMethods_;
+    // What its callbacks know it by. They may lie in its own fields, so they must not hold the script itself.
+    const std::shared_ptr<void> token_ = std::make_shared<char>();
+};
+using ModScriptPtr = std::shared_ptr<ModScript>;
+
+// Spares the player a text that was just shown, and a limit that the same script has met before.
+class ModReporter {
+public:
+    explicit ModReporter(std::function<void(const ModProblem&)> show = {}) : show_(std::move(show)) {}
+
+    void Error(std::string message) { Report({"", std::move(message)}); }
+    void Report(const ModProblem&);
+    void Limit(const ModScript*, std::string kind, std::string phrase, ScriptArguments = {});
+    void Reset();
+
+private:
+    std::function<void(const ModProblem&)> show_;
+    std::optional<std::string> lastText_;
+    std::set<std::string> limitKeys_;
+};
+
+using LimitReporter = std::function<void(std::string kind, std::string phrase, ScriptArguments)>;
+
+}  // namespace VYRGames::Scripting::Modding

@@ -1,0 +1,257 @@
+#include "game/scripting/host/session.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "game/scripting/embedding/exceptions.h"
+#include "game/scripting/vm/budget.h"
+#include "game/scripting/vm/lambdas.h"
+
+namespace VYRGames::Scripting::Modding {
+namespace {
+
+using Milliseconds = std::chrono::duration<double, std::milli>;
+
+std::shared_ptr<ModSession>& ActiveSession() {
+    static auto* const session = new std::shared_ptr<ModSession>;
+    return *session;
+}
+
+// Stands still inside the calls of trusted types.
+std::chrono::steady_clock::time_point ChargedNow() {
+    return std::chrono::steady_clock::now() - VirtualMachine::Budget::TrustedTimeTotal();
+}
+
+bool Elapses(float& sum, float dt, float period) {
+    if ((sum += dt) < period) return false;
+    sum = std::fmod(sum, period);
+    return true;
+}
+
+}  // namespace
+
+ModSession::ModSession(const IModClock& clock, ModReporter& reporter, ModSessionOptions options)
+    : Options(std::move(options)), clock_(clock), reporter_(reporter) {
+    if (const Milliseconds budget(Options.Limits.FrameBudgetMs); budget.count() > 0)
+        budget_ = std::max(Duration(1), std::chrono::duration_cast<Duration>(budget));
+}
+
+ModSession::~ModSession() {
+    for (const ModScriptPtr& script : scripts_) Silence(*script);
+}
+
+std::shared_ptr<ModSession> ModSession::Begin(const IModClock& clock, ModReporter& reporter, ModSessionOptions options) {
+    if (const auto before = Active()) before->End();
+    reporter.Reset();
+    return ActiveSession() = std::make_shared<ModSession>(clock, reporter, std::move(options));
+}
+
+std::shared_ptr<ModSession> ModSession::Active() { return ActiveSession(); }
+
+void ModSession::End() {
+    const auto active = Active();  // it may be the last holder
+    FlushDeferred();
+    if (std::exchange(ended_, true)) return;
+    for (const ModScriptPtr& script : std::exchange(scripts_, {})) Silence(*script);
+    sources_.clear();
+    deferred_.clear();
+    current_.reset();
+    if (ActiveSession().get() == this) ActiveSession().reset();
+}
+
+ModScriptPtr ModSession::Add(std::string entryId, std::string path, ScriptBehaviour behaviour, bool isMode, TextMap files) {
+    if (isMode && Mode()) throw engine::InvalidOperation("The session already has a mode script.");
+    const ModScriptPtr script(
+        new ModScript(std::move(entryId), std::move(path), std::move(behaviour), isMode, std::move(files)));
+    scripts_.insert(isMode ? scripts_.begin() : scripts_.end(), script);
+    return script;
+}
+
+void ModSession::Remove(ModScriptPtr script) {
+    if (!std::erase(scripts_, script)) return;
+    Silence(*script);
+    std::erase_if(deferred_, [&](const Deferred& call) { return call.script == script; });
+    sources_.erase(script->EntryId);
+}
+
+void ModSession::Silence(const ModScript& script) {
+    std::erase_if(timers_, [&](const Timer& timer) { return timer.script.get() == &script; });
+    VirtualMachine::HostEventRef::EndSubscriptions(script.token_.get());
+}
+
+bool ModSession::IsRunning(const ModScriptPtr& script) const {
+    return std::ranges::count(scripts_, script) && !script->Disabled;
+}
+
+ModScriptPtr ModSession::Find(std::string_view entryId) const {
+    const auto found = std::ranges::find(scripts_, entryId, &ModScript::EntryId);
+    return found == scripts_.end() ? nullptr : *found;
+}
+
+bool ModSession::ModeHas(std::string_view method, std::size_t argumentCount) const {
+    return IsRunning(Mode()) && Mode()->Behaviour.Has(method, argumentCount);
+}
+
+// The first call of a method fills the machine's caches, and is free.
+template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_view method, const F& call) {
+    if (!IsRunning(script)) return;
+    const bool isFirst = !method.empty() && !script->calledMethods_.contains(method);
+    if (isFirst) script->calledMethods_.emplace(method);
+    const bool isTimed = !isFirst && !current_ && budget_ > Duration() && warmedUp_;
+    const auto start = ChargedNow();
+
+    std::exception_ptr failure;
+    const ModScriptPtr before = std::exchange(current_, script);
+    try {
+        call();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    current_ = ended_ ? nullptr : before;
+    const Duration spent = ChargedNow() - start;
+    if (failure) OnFailure(*script, failure);
+    if (isTimed) Charge(*script, spent);
+}
+
+void ModSession::Charge(const ModScript& script, Duration spent) {
+    const bool wasUsedUp = IsBudgetUsedUp();
+    used_ += spent;
+    if (wasUsedUp || !IsBudgetUsedUp()) return;
+    reporter_.Limit(
+        &script, "frame-budget",
+        "scripts used the {0:0.#} ms frame budget; the rest of this frame's script calls wait for the next frame",
+        {Milliseconds(budget_).count()});
+}
+
+void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure) {
+    script.LastError = DescribeFailure(failure, script.Path);
+    reporter_.Error(script.LastError);
+    if (script.Disabled) return;  // by a call within this one
+    if (IsLimitFailure(failure))
+        return Stop(script,
+                    {"script-limit-stopped",
+                     "turned off for this run: it tried to do too much at once; the other scripts keep running"},
+                    true);
+
+    const double now = clock_.UnscaledTime();
+    script.errorTimes_.push_back(now);
+    std::erase_if(script.errorTimes_, [&](double time) { return now - time > Options.ErrorWindowSeconds; });
+    if (std::ssize(script.errorTimes_) < Options.ErrorBudget) return;
+    Stop(script,
+         {"script-stopped",
+          "stopped after {0} errors in {1:0} seconds; the other scripts keep running",
+          {Options.ErrorBudget, Options.ErrorWindowSeconds}},
+         false);
+}
+
+void ModSession::Stop(ModScript& script, ModProblem problem, bool byLimit) {
+    problem.Path = script.Path;
+    script.StopReason = problem;
+    script.Disabled = true;
+    script.StoppedByLimit = byLimit;
+    Silence(script);
+    reporter_.Report(problem);
+    ScriptStopped.Raise(script);
+}
+
+void ModSession::ReportLimit(std::string kind, std::string phrase, ScriptArguments arguments) {
+    reporter_.Limit(current_.get(), std::move(kind), std::move(phrase), std::move(arguments));
+}
+
+void ModSession::Dispatch(ModScriptPtr script, const std::string& method, const ScriptArguments& arguments, bool mayWait) {
+    if (!IsRunning(script) || !script->Behaviour.Has(method, arguments.size())) return;
+    if (!mayWait || current_ || (!IsBudgetUsedUp() && deferred_.empty()))
+        Guarded(script, method, [&] { script->Behaviour.Send(method, arguments); });
+    else if (std::ssize(deferred_) < Options.MaxDeferredCalls) deferred_.push_back({script, method, arguments});
+    else
+        ReportLimit("frame-budget-backlog", "more than {0} calls waited for the frame budget; later ones were dropped",
+                    {Options.MaxDeferredCalls});
+}
+
+void ModSession::Call(const std::string& method, const ScriptArguments& arguments) {
+    const bool isLifecycle = Options.LifecycleCalls.contains(method);
+    if (isLifecycle) FlushDeferred();
+    for (std::size_t i = 0; i < scripts_.size(); i++) Dispatch(scripts_[i], method, arguments, !isLifecycle);
+}
+
+void ModSession::CallOn(ModScriptPtr script, const std::string& method, const ScriptArguments& arguments) {
+    Dispatch(std::move(script), method, arguments, false);
+}
+
+void ModSession::Run(ModScriptPtr script, const std::function<void()>& onItsBehalf) {
+    Guarded(std::move(script), "", onItsBehalf);
+}
+
+void ModSession::RunNextDeferred() {
+    const Deferred call = std::move(deferred_.front());
+    deferred_.pop_front();
+    CallOn(call.script, call.method, call.arguments);
+}
+
+void ModSession::FlushDeferred() {
+    while (!deferred_.empty()) RunNextDeferred();
+}
+
+void ModSession::Update(float dt, const std::function<bool()>& isPlaying) {
+    used_ = {};
+    while (!deferred_.empty() && !IsBudgetUsedUp()) RunNextDeferred();
+    UpdateScripts(dt);
+    if (isPlaying()) {
+        if (Elapses(towardsTick_, dt, Options.TickSeconds)) Call("OnTick");
+        if (isPlaying() && Elapses(towardsSecond_, dt, Options.SecondSeconds)) Call("OnSecond");
+    } else {
+        towardsTick_ = towardsSecond_ = 0;
+    }
+    warmedUp_ = true;
+}
+
+// Whoever finds the budget used up goes first in the next frame.
+void ModSession::UpdateScripts(float dt) {
+    const std::size_t count = scripts_.size(), first = resumeAt_ < count ? resumeAt_ : 0;
+    resumeAt_ = 0;
+    for (std::size_t turn = 0; turn < count; turn++) {
+        const std::size_t index = (first + turn) % count;
+        if (index >= scripts_.size() || scripts_[index]->Disabled) continue;
+        if (IsBudgetUsedUp()) return void(resumeAt_ = index);
+        const ModScriptPtr script = scripts_[index];
+        Guarded(script, "Update", [&] { script->Behaviour.Update(dt); });
+    }
+}
+
+bool ModSession::SourceChanged(std::string_view entryId, std::string_view source) const {
+    const auto tracked = sources_.find(entryId);
+    return tracked != sources_.end() && tracked->second != source;
+}
+
+bool ModSession::SourcesChanged(const std::function<const std::string*(const std::string&)>& sourceOf) const {
+    return std::ranges::any_of(sources_, [&](const auto& tracked) {
+        const std::string* const source = sourceOf(tracked.first);
+        return source && *source != tracked.second;
+    });
+}
+
+std::vector<ModScriptPtr> ModSession::FilesChanged(const std::function<const TextMap*(const std::string&)>& filesOf) const {
+    std::vector<ModScriptPtr> changed;
+    for (const ModScriptPtr& script : scripts_)
+        if (const TextMap* files = filesOf(script->EntryId); files && *files != script->Files) changed.push_back(script);
+    return changed;
+}
+
+ModSessionCallbacks& ModSessionCallbacks::Instance() {
+    static auto* const instance = new ModSessionCallbacks;
+    return *instance;
+}
+
+std::shared_ptr<void> ModSessionCallbacks::Capture() {
+    const auto session = ModSession::Active();
+    return session && session->Current() ? session->Current()->token_ : nullptr;
+}
+
+void ModSessionCallbacks::Invoke(const std::shared_ptr<void>& context, std::function<void()> call) {
+    const auto session = ModSession::Active();
+    if (!session) return;
+    const auto script = std::ranges::find(session->Scripts(), context, &ModScript::token_);
+    if (script != session->Scripts().end()) session->Run(*script, call);
+}
+
+}  // namespace VYRGames::Scripting::Modding

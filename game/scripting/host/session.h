@@ -1,0 +1,141 @@
+#pragma once
+
+#include <chrono>
+#include <limits>
+
+#include "engine/core/event.h"
+#include "game/scripting/host/problem.h"
+
+namespace VYRGames::Scripting::Modding {
+
+class IModClock {
+public:
+    virtual ~IModClock() = default;
+
+    virtual double Time() const = 0;          // of the game: timers and rate limits
+    virtual double UnscaledTime() const = 0;  // the window in which errors are counted
+};
+
+struct ModSessionOptions {
+    int ErrorBudget = 10;  // so many errors within the window stop a script
+    float ErrorWindowSeconds = 5;
+    float TickSeconds = 0.1f, SecondSeconds = 1;
+    int MaxTimersPerScript = 64;
+    float MinEverySeconds = 0.1f;
+    int MaxSpawnsPerSecond = 10;
+    float BannerMinSeconds = 0.5f;
+    bool Timers = true;
+    ScriptExecutionLimits Limits{};  // only FrameBudgetMs counts here
+    int MaxDeferredCalls = 256;
+    std::set<std::string, std::less<>> LifecycleCalls{"OnModeStart", "OnModeEnd", "OnRoundStart",
+                                                      "OnRoundEnd"};  // never wait
+    bool Multiplayer = false;
+};
+
+// One run of a level's scripts: a mode and its mods. They share one budget of time a frame; what does not fit waits for the
+// next. No failure of a script leaves the session. Main thread; hold the pointer while calling, a script may end it.
+class ModSession {
+public:
+    ModSession(const IModClock&, ModReporter&, ModSessionOptions = {});  // both must outlive it
+    ModSession(const ModSession&) = delete;
+    ~ModSession();
+
+    static std::shared_ptr<ModSession> Begin(const IModClock&, ModReporter&, ModSessionOptions = {});  // ends the active one
+    static std::shared_ptr<ModSession> Active();
+    void End();  // calls that wait are still made
+    bool Ended() const { return ended_; }
+
+    ModScriptPtr Add(std::string entryId, std::string path, ScriptBehaviour, bool isMode, TextMap files = {});
+    void Remove(ModScriptPtr);
+    const std::vector<ModScriptPtr>& Scripts() const { return scripts_; }  // the mode first
+    bool IsRunning(const ModScriptPtr&) const;                             // it is one of them, and was not stopped
+    ModScriptPtr Find(std::string_view entryId) const;
+    ModScriptPtr Mode() const { return !scripts_.empty() && scripts_[0]->IsMode ? scripts_[0] : nullptr; }
+    bool ModeHas(std::string_view method, std::size_t argumentCount) const;
+
+    const ModScriptPtr& Current() const { return current_; }  // on whose behalf code runs now
+    std::string CurrentEntryId() const { return current_ ? current_->EntryId : ""; }
+    bool CurrentIsMod() const { return current_ && !current_->IsMode; }
+
+    // A script gets a call if it has a method of that name with as many parameters.
+    void Update(float dt, const std::function<bool()>& isPlaying);  // also "OnTick" and "OnSecond", but no timers
+    void Call(const std::string& method, const ScriptArguments& = {});
+    void CallOn(ModScriptPtr, const std::string& method, const ScriptArguments& = {});  // never waits
+    void Run(ModScriptPtr, const std::function<void()>& onItsBehalf);
+    void FlushDeferred();
+
+    // For the current script.
+    void After(float seconds, const std::string& method);
+    void Every(float seconds, const std::string& method);
+    void Cancel(std::string_view method);
+    void RunTimers();
+    bool AllowSpawn();
+    bool AllowBanner(int screen);
+
+    void ReportError(std::string message) { reporter_.Error(std::move(message)); }
+    void ReportLimit(std::string kind, std::string phrase, ScriptArguments = {});
+
+    // What the scripts were loaded from, to notice edits. The functions give null for an id they do not know.
+    void TrackSource(const std::string& entryId, std::string source) { sources_[entryId] = std::move(source); }
+    bool SourceChanged(std::string_view entryId, std::string_view source) const;
+    bool SourcesChanged(const std::function<const std::string*(const std::string& entryId)>& sourceOf) const;
+    std::vector<ModScriptPtr> FilesChanged(const std::function<const TextMap*(const std::string& entryId)>& filesOf) const;
+    void ReplaceFiles(ModScript& script, TextMap files) { script.Files = std::move(files); }
+
+    const ModSessionOptions Options;
+    engine::Event<ModScript&> ScriptStopped;
+
+private:
+    using Duration = std::chrono::steady_clock::duration;
+    struct Deferred {
+        ModScriptPtr script;
+        std::string method;
+        ScriptArguments arguments;
+    };
+    struct Timer {
+        double due;
+        std::string method;
+        float interval;  // 0: once
+        ModScriptPtr script;
+    };
+
+    template <class F> void Guarded(ModScriptPtr, std::string_view method, const F& call);
+    void Charge(const ModScript&, Duration);
+    bool IsBudgetUsedUp() const { return budget_ > Duration() && used_ >= budget_; }
+    void Dispatch(ModScriptPtr, const std::string& method, const ScriptArguments&, bool mayWait);
+    void RunNextDeferred();
+    void UpdateScripts(float dt);
+    void OnFailure(ModScript&, const std::exception_ptr&);
+    void Stop(ModScript&, ModProblem, bool byLimit);
+    void Silence(const ModScript&);
+    void Schedule(float delay, float interval, const std::string& method);
+
+    const IModClock& clock_;
+    ModReporter& reporter_;
+    std::vector<ModScriptPtr> scripts_;
+    ModScriptPtr current_;
+    TextMap sources_;
+    bool ended_ = false;
+
+    std::deque<Deferred> deferred_;
+    Duration budget_{}, used_{};
+    bool warmedUp_ = false;
+    std::size_t resumeAt_ = 0;
+    float towardsTick_ = 0, towardsSecond_ = 0;
+
+    std::vector<Timer> timers_;
+    std::map<int, double> nextBannerTimes_;
+    double spawnWindowStart_ = -std::numeric_limits<double>::infinity();
+    int spawnCount_ = 0;
+};
+
+// For the Callbacks of the limits: the lambdas that a script leaves with the host run on its behalf, while it runs.
+class ModSessionCallbacks final : public IScriptCallbackHost {
+public:
+    static ModSessionCallbacks& Instance();
+
+    std::shared_ptr<void> Capture() override;
+    void Invoke(const std::shared_ptr<void>& context, std::function<void()> call) override;
+};
+
+}  // namespace VYRGames::Scripting::Modding

@@ -1,0 +1,60 @@
+#include <algorithm>
+
+#include "game/scripting/host/session.h"
+
+namespace VYRGames::Scripting::Modding {
+
+// The comparisons are written so that a number that is none counts as the least.
+void ModSession::After(float seconds, const std::string& method) { Schedule(seconds > 0 ? seconds : 0, 0, method); }
+
+void ModSession::Every(float seconds, const std::string& method) {
+    if (!(seconds >= Options.MinEverySeconds)) {
+        seconds = Options.MinEverySeconds;
+        if (Options.Timers) ReportLimit("every-interval", "Match.Every: the interval is at least {0} seconds", {seconds});
+    }
+    Schedule(seconds, seconds, method);
+}
+
+void ModSession::Schedule(float delay, float interval, const std::string& method) {
+    if (ended_ || !Options.Timers || method.empty()) return;
+    if (!current_) return ReportLimit("timer-caller", "Match.After and Match.Every work only in game mode and mod scripts");
+    if (std::ranges::count(timers_, current_, &Timer::script) >= Options.MaxTimersPerScript)
+        return ReportLimit("timer-count",
+                           "at most {0} Match.After / Match.Every calls can wait at once (Match.Cancel old ones)",
+                           {Options.MaxTimersPerScript});
+    timers_.push_back({clock_.Time() + delay, method, interval, current_});
+}
+
+void ModSession::Cancel(std::string_view method) {
+    std::erase_if(timers_, [&](const Timer& timer) { return timer.script == current_ && timer.method == method; });
+}
+
+void ModSession::RunTimers() {
+    const double now = clock_.Time();
+    std::vector<Timer> due;
+    for (Timer& timer : timers_)
+        if (now >= timer.due) {
+            due.push_back(timer);
+            timer.due = now + timer.interval;
+        }
+    std::erase_if(timers_, [&](const Timer& timer) { return timer.interval == 0 && now >= timer.due; });
+    std::ranges::sort(due, {}, &Timer::due);
+    for (const Timer& timer : due) Dispatch(timer.script, timer.method, {}, true);
+}
+
+bool ModSession::AllowSpawn() {
+    if (const double now = clock_.Time(); now - spawnWindowStart_ >= 1) spawnWindowStart_ = now, spawnCount_ = 0;
+    if (spawnCount_ < Options.MaxSpawnsPerSecond) return spawnCount_++, true;
+    ReportLimit("spawn-rate", "World.Spawn: at most {0} copies a second", {Options.MaxSpawnsPerSecond});
+    return false;
+}
+
+bool ModSession::AllowBanner(int screen) {
+    const double now = clock_.Time();
+    double& next = nextBannerTimes_.try_emplace(screen, now).first->second;
+    if (now >= next) return next = now + Options.BannerMinSeconds, true;
+    ReportLimit("banner-rate", "Hud.Banner: at most one banner every {0} seconds per screen", {Options.BannerMinSeconds});
+    return false;
+}
+
+}  // namespace VYRGames::Scripting::Modding
