@@ -1,0 +1,116 @@
+#include "game/levels/objects/generated/strips.h"
+
+#include "engine/core/log.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+void Refresh(Mesh& mesh) { mesh.RecalculateNormals(), mesh.RecalculateBox(); }
+
+// Ten samples from each place on, and the last place.
+std::vector<Vec3> SampleCurve(const std::vector<Vec3>& places) {
+    if (places.size() < 2) return {};
+    const int count = int(places.size());
+    const auto point = [&](int k) { return places[std::size_t(std::clamp(k, 0, count - 1))]; };
+    std::vector<Vec3> samples;
+    for (int i = 0; i < count * 10; i++) {
+        const Vec3 p0 = point(i / 10 - 1), p1 = point(i / 10), p2 = point(i / 10 + 1), p3 = point(i / 10 + 2);
+        const float t = float(i % 10) / 10;
+        samples.push_back(p1 + 0.5f * t * (p2 - p0 + t * (2 * p0 - 5 * p1 + 4 * p2 - p3 + t * (3 * (p1 - p2) + p3 - p0))));
+    }
+    samples.push_back(places.back());
+    return samples;
+}
+
+}  // namespace
+
+void PlaneExtrude::OnStart() {
+    MeshData square;
+    square.points = {{0, 0, 0}, {0, 0, 1}, {0, 1, 1}, {0, 1, 0}};
+    square.indices = {0, 1, 2, 2, 3, 0};
+    m_Mesh = &Mesh::Create(std::string(GetObject().Name()), std::move(square));
+    Refresh(*m_Mesh);
+    Get<MeshFilter>()->SetSharedMesh(m_Mesh.Get());
+}
+
+void PlaneExtrude::OnDestroy() { Destroy(m_Mesh.Get()); }
+
+void PlaneExtrude1::OnUpdate() {
+    const Vec3 from = Point1->Position(), to = Point2->Position();
+    const Vec3 rise = Normalise(Cross(Cross(to - from, ExtrudeDir), to - from)) * ExtrudeLength;
+    m_Mesh->Edit(Channels::Points).points = {from, to, to + rise, from + rise};
+    Refresh(*m_Mesh);
+}
+
+void PlaneExtrude2::OnUpdate() {
+    const Vec3 edge = Point2->Position() - Point1->Position();
+    GetTransform().SetPose(Point1->Position(), Quat::Look(edge, ExtrudeDir));
+    GetTransform().SetLocalScale({0, ExtrudeLength, Length(edge)});
+}
+
+void SplineGenerator::OnStart() {
+    mesh = &Mesh::Create("Road");
+    splineMesh->Add<MeshFilter>().SetSharedMesh(mesh.Get());
+    splineMesh->Add<MeshRenderer>().SetSharedMaterial(roadMaterial.Get());
+    Build();
+}
+
+void SplineGenerator::OnUpdate() {
+    if (Places() != builtFor) Build();
+}
+
+void SplineGenerator::OnDestroy() { Destroy(mesh.Get()); }
+
+std::vector<Vec3> SplineGenerator::Places() const {
+    std::vector<Vec3> places;
+    for (const Ref<SceneObject>& point : controlPoints)
+        if (point) places.push_back(point->GetTransform().Position());
+    return places;
+}
+
+void SplineGenerator::Build() {
+    builtFor = Places();
+    if (controlPoints.size() < 2) return Log::Error("Need at least 2 control points to generate a spline.", this);
+    splineMesh->GetTransform().SetPosition({});
+    const std::vector<Vec3> curve = SampleCurve(builtFor);
+    MeshData& road = mesh->Edit(Channels::All) = {};
+    for (uint32_t i = 0; i < curve.size(); i++) {
+        const bool last = i + 1 == curve.size();
+        const std::size_t at = last ? 0 : i;
+        const Vec3 side = Normalise(Cross(Normalise(curve[at + 1] - curve[at]), Vec3::Up())) * (roadWidth / 2);
+        const float along = float(i) / float(curve.size() - 1);
+        road.points.insert(road.points.end(), {curve[at] - side, curve[at] + side});
+        road.uv.insert(road.uv.end(), {{along, 0}, {along, 1}});
+        if (!last) road.indices.insert(road.indices.end(), {2 * i, 2 * i + 1, 2 * i + 2, 2 * i + 1, 2 * i + 3, 2 * i + 2});
+    }
+    Refresh(*mesh);
+}
+
+void PlaneExtrude::Describe(Type<PlaneExtrude>& t) {
+    t.Name("PlaneExtrude").Base<Behaviour>();
+    t.Field("Point1", &PlaneExtrude::Point1);
+    t.Field("Point2", &PlaneExtrude::Point2);
+    t.Field("ExtrudeLength", &PlaneExtrude::ExtrudeLength);
+    t.Field("ExtrudeDir", &PlaneExtrude::ExtrudeDir);
+}
+
+void PlaneExtrude1::Describe(Type<PlaneExtrude1>& t) { t.Name("PlaneExtrude1").Base<PlaneExtrude>(); }
+void PlaneExtrude2::Describe(Type<PlaneExtrude2>& t) { t.Name("PlaneExtrude2").Base<PlaneExtrude>(); }
+
+void SplineGenerator::Describe(Type<SplineGenerator>& t) {
+    t.Name("SplineGenerator").Base<Behaviour>();
+    t.Field("controlPoints", &SplineGenerator::controlPoints);
+    t.Field("roadWidth", &SplineGenerator::roadWidth);
+    t.Field("roadMaterial", &SplineGenerator::roadMaterial);
+    t.Field("splineMesh", &SplineGenerator::splineMesh);
+}
+
+}  // namespace game

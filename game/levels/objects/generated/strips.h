@@ -1,0 +1,66 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Material;
+class Mesh;
+}  // namespace engine
+
+// Flat meshes that follow other objects.
+namespace game {
+
+// A plane that stands on the line between two points.
+class PlaneExtrude : public engine::Behaviour {
+public:
+    engine::Ref<engine::Transform> Point1, Point2;
+    float ExtrudeLength = 5;
+    engine::Vec3 ExtrudeDir = engine::Vec3::Up();
+
+    void OnStart() final;
+    void OnDestroy() final;
+    static void Describe(engine::Type<PlaneExtrude>&);
+
+protected:
+    engine::Ref<engine::Mesh> m_Mesh;  // at first a square of a metre
+};
+
+// Moves the corners. Its object must lie at the origin.
+class PlaneExtrude1 final : public PlaneExtrude {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<PlaneExtrude1>&);
+};
+
+// Moves its object.
+class PlaneExtrude2 final : public PlaneExtrude {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<PlaneExtrude2>&);
+};
+
+// A road along a smooth curve through some objects, and from the last back to the first.
+class SplineGenerator final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::SceneObject>> controlPoints;  // those that are missing are skipped
+    float roadWidth = 4;
+    engine::Ref<engine::Material> roadMaterial;
+    engine::Ref<engine::SceneObject> splineMesh;  // shows it; is moved to the origin
+
+    void OnStart() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<SplineGenerator>&);
+
+private:
+    std::vector<engine::Vec3> Places() const;
+    void Build();
+
+    engine::Ref<engine::Mesh> mesh;
+    std::vector<engine::Vec3> builtFor;
+};
+
+}  // namespace game

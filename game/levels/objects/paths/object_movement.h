@@ -1,0 +1,94 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "engine/physics/body.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class AudioClip;
+class AudioSource;
+}  // namespace engine
+
+namespace game {
+
+enum class ObjectProfile { Helicopter, Plane, Bullet, Arrow, Rocket, Car };
+void Describe(engine::Type<ObjectProfile>&);
+
+// Flies or drives a piece of scenery from point to point. Points may do things when it arrives: see path_nodes.h.
+// Rockets and cars stop at a point with the tag "EndNode", bullets at the second one; all others go round.
+class ObjectMovement final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::Body>;
+
+    std::vector<engine::Ref<engine::Transform>> targetPoints;
+    engine::Ref<engine::Transform> targetPoint;  // the one that it makes for
+    ObjectProfile profile = ObjectProfile::Helicopter;
+    float maxSpeed = 50;  // m/s. The profile sets it at the start, and enablePitchAndRoll too
+    float acceleration = 5, deceleration = 10;
+    bool enablePitchAndRoll = true;
+    float tiltSpeed = 2, maxTiltAngle = 30;
+    engine::Ref<engine::Transform> carPivotPoint;
+
+    bool enableSmoothHover = true;  // the faster it goes, the less it bobs
+    float hoverSpeed = 2, hoverAmplitude = 0.5f, hoverDamping = 0.5f;
+    float rotationSpeed = 2, rotationAmplitude = 5;  // of its wobble: radians a second, degrees
+
+    bool enablePhysics = true;  // it moves by its body's velocity
+    bool enableDrag = true;
+    float drag = 0.1f;
+
+    bool resetAtEnd = true, disappearAtEnd = false;
+    float resetDelay = 1;
+
+    // Rockets
+    bool landAtEndNode = false;
+    engine::Ref<engine::AudioClip> liftOffSound, approachSound;
+    float hoverHeightBeforeLanding = 2, hoverDuration = 3, liftOffWaitTime = 4;
+
+    float currentSpeed = 0;
+    float SpeedShare() const { return maxSpeed > 0 ? currentSpeed / maxSpeed : 0; }
+    void FindStartAndEndNodes();
+
+    void OnStart() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<ObjectMovement>&);
+
+private:
+    void MakeFor(std::size_t index);
+    void Steer();
+    engine::Quat Bank(engine::Vec3 direction);
+    void Arrive();
+    void Bob() const;
+    void Land();
+    void PlayLiftOff();
+    void ReturnToStart();
+
+    engine::Ref<engine::AudioSource> audioSource;
+    std::size_t currentIndex = 0;
+    bool isLanding = false, approachSoundPlayed = false;
+    double hoversUntil = 0;  // game time
+};
+
+// Chases a marker, which it moves on to the next point when it is near. It backs off while it turns to one behind it.
+class HelicopterHover final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::Transform>> targetPoints;
+    engine::Ref<engine::Transform> targetPoint;  // the marker
+    float maxSpeed = 5, acceleration = 2, deceleration = 4;
+    float turnSpeed = 1.5f, tiltSpeed = 2, maxTiltAngle = 30, maxRollAngle = 10;
+
+    static int DetermineSide(engine::Vec3 forward, engine::Vec3 direction);  // 1: to the right or in line; -1: to the left
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<HelicopterHover>&);
+
+private:
+    engine::Vec3 currentDirection{0.1f, 0, 0};
+    float currentSpeed = 0;
+    std::size_t currentIndex = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class AnimationClip;
+class Animator;
+class AudioSource;
+class Material;
+class ParticleSystem;
+class Texture;
+}  // namespace engine
+
+// Scenery that acts by itself. Nothing of it is saved with a level.
+namespace game {
+
+// Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south.
+class CloudsGenerator final : public engine::Behaviour {
+public:
+    float Density = 2;  // metres between rows, about
+    std::vector<engine::Ref<engine::SceneObject>> Prefabs;
+    engine::Vec3 StartPos, EndPos{100, 0, 100};
+    engine::Ref<engine::Texture> HeightMap;  // readable
+
+    void OnStart() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<CloudsGenerator>&);
+};
+
+// Falls when something comes into its zone, and rises again after five seconds.
+class FallingGateTrigger final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Animator> animator;
+    engine::Ref<engine::AnimationClip> fallClip, resetClip;  // its states are named after them
+    engine::Ref<engine::SceneObject> wall;                   // in the way while the gate is up
+    bool isTriggered = false;
+
+    void PlaySecondAnimation();
+
+    void OnTriggerEnter(engine::Collider&) override;
+    static void Describe(engine::Type<FallingGateTrigger>&);
+};
+
+// Shows one picture after another, on all that share the material.
+class LightAnimator final : public engine::Behaviour {
+public:
+    float speed = 0;  // pictures a second
+    engine::Ref<engine::Material> material;
+    std::vector<engine::Ref<engine::Texture>> textures;
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<LightAnimator>&);
+
+private:
+    float frameTime = 0;
+};
+
+// One burst of fire, a second after its start.
+class DragonFlame final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::ParticleSystem>> Flames;
+    engine::Ref<engine::AudioSource> flameSfx;
+    float flameEndTime = 0;  // seconds into the sound at which its tail begins
+    bool particlePlaying = false;
+
+    void OnStart() override;
+    static void Describe(engine::Type<DragonFlame>&);
+
+private:
+    engine::Task<> Burst();
+    void Burn(bool on);
+};
+
+}  // namespace game
