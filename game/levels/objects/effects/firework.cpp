@@ -9,7 +9,7 @@
 #include "game/framework/events/tagged_events.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/effects/firework_sound.h"
-#include "game/levels/objects/gizmos.h"
+#include "game/levels/objects/tools/gizmos.h"
 #include "game/shell/helpers/scene_helpers.h"
 
 namespace VYRGames::RuntimeEditor {

@@ -30,7 +30,8 @@ void HS_ParticleEndSound::OnAwake() {
             SceneObject& sound = Instantiate(*pool.prefab, &GetTransform());
             sound.SetActive(false);
             if (pool.tag == "AudioExplosion")
-                Vary(sound, audioExplosion, {explosionMinVolume, explosionMaxVolume}, {explosionPitchMin, explosionPitchMax});
+                Vary(sound, audioExplosion, {explosionMinVolume, explosionMaxVolume},
+                     {explosionPitchMin, explosionPitchMax});
             if (pool.tag == "AudioShot")
                 Vary(sound, audioShot, {shootMinVolume, shootMaxVolume}, {shootPitchMin, shootPitchMax});
             poolDictionary[pool.tag].emplace_back(&sound);

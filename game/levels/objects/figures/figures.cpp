@@ -102,8 +102,8 @@ void ZombieEyes::OnUpdate() {
     const Vec3 way = eyeTarget->Position() - GetTransform().Position();
     const bool ahead = looksAheadFor > 0, follows = !ahead && Angle(GetTransform().Forward(), way) < maxAngle;
     for (std::size_t i = 0; i < eyes.size(); i++)
-        eyes[i]->SetRotation(
-            TurnTowards(eyes[i]->Rotation(), follows ? Quat::Look(way) : originalRotations[i], (ahead ? 750 : 500) * seconds));
+        eyes[i]->SetRotation(TurnTowards(eyes[i]->Rotation(), follows ? Quat::Look(way) : originalRotations[i],
+                                         (ahead ? 750 : 500) * seconds));
     if (ahead) looksAheadFor -= seconds;
     else if (Random::Shared().Range(0, 500) == 0) looksAheadFor = Random::Shared().Range(2.f, 4.f);
 }
@@ -132,8 +132,6 @@ void ZombieEyes::Describe(Type<ZombieEyes>& t) {
     t.Field("maxAngle", &ZombieEyes::maxAngle);
 }
 
-void LionHair::Describe(Type<LionHair>& t) {
-    t.Name("LionHair").Base<Behaviour>();
-}
+void LionHair::Describe(Type<LionHair>& t) { t.Name("LionHair").Base<Behaviour>(); }
 
 }  // namespace game

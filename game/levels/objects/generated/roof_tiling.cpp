@@ -13,7 +13,8 @@ namespace {
 
 void Tile(Renderer* renderer, Vec2 repeats, Vec2 offset) {
     static const Property kTiling{"_MainTex_ST"};
-    if (renderer) VYRFramework::MaterialPropertyBlockPool::Get(renderer)->Set(kTiling, Vec4{repeats.x, repeats.y, offset.x, offset.y});
+    if (renderer)
+        VYRFramework::MaterialPropertyBlockPool::Get(renderer)->Set(kTiling, Vec4{repeats.x, repeats.y, offset.x, offset.y});
 }
 
 }  // namespace
@@ -39,12 +40,14 @@ void RoofTiling::Rebuild() {
     const Vec3 s = previousScale = GetTransform().LocalScale();
     for (const Transform* child : GetTransform().Children()) {
         SceneObject* const object = &child->GetObject();
-        if (childPrefab != object && childPrefabZ != object && lightPrefab != object && deleteImmune != object) Destroy(object);
+        if (childPrefab != object && childPrefabZ != object && lightPrefab != object && deleteImmune != object)
+            Destroy(object);
     }
     if (s.x * s.y * s.z == 0 || beamSpacing <= 0) return;
 
     const float lightSpacing = beamSpacing * float(lightsEveryXBeam);
-    if (hasLights && lightSpacing > 0) Scatter(*lightPrefab, {}, {lightSpacing, 0, lightSpacing}, {1 / s.x, 1 / s.y, 1 / s.z});
+    if (hasLights && lightSpacing > 0)
+        Scatter(*lightPrefab, {}, {lightSpacing, 0, lightSpacing}, {1 / s.x, 1 / s.y, 1 / s.z});
     Scatter(*childPrefab, {0, 0, centreOffset * s.z}, {beamSpacing, 0, 0}, {1 / s.x, 1 / s.y, 1});
     Scatter(*childPrefabZ, {centreOffset * s.x, 0, 0}, {0, 0, beamSpacing}, {1, 1 / s.y, 1 / s.z});
     const Vec2 size{std::abs(s.x), std::abs(s.z)};
@@ -64,7 +67,8 @@ void RoofTiling::Scatter(SceneObject& original, Vec3 from, Vec3 spacing, Vec3 sc
     for (int i = -nx; i <= nx; i++)
         for (int j = -nz; j <= nz; j++) {
             SceneObject& copy = Instantiate(original, &roof);
-            copy.GetTransform().SetPosition(roof.Position() + roof.Rotation() * (from + spacing * Vec3{float(i), 0, float(j)}));
+            copy.GetTransform().SetPosition(roof.Position() +
+                                            roof.Rotation() * (from + spacing * Vec3{float(i), 0, float(j)}));
             copy.GetTransform().SetLocalScale(scale);
             copy.SetActive(true);
             if (!isBeam || !surface) continue;

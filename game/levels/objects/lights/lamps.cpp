@@ -3,7 +3,7 @@
 #include "engine/render/light.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/gizmos.h"
+#include "game/levels/objects/tools/gizmos.h"
 
 namespace game {
 

@@ -4,7 +4,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/inspector/controls/buttons.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/gizmos.h"
+#include "game/levels/objects/tools/gizmos.h"
 
 namespace VYRGames::RuntimeEditor {
 

@@ -88,7 +88,9 @@ void ObjectMovement::Steer() {
 Quat ObjectMovement::Bank(Vec3 direction) {
     const auto limited = [&](float degrees) { return std::clamp(degrees, -maxTiltAngle, maxTiltAngle); };
     if (profile != Car) {
-        const auto off = [&](float aside) { return limited(std::atan2(aside, direction.z) * 180 / std::numbers::pi_v<float>); };
+        const auto off = [&](float aside) {
+            return limited(std::atan2(aside, direction.z) * 180 / std::numbers::pi_v<float>);
+        };
         return Quat::Euler({off(direction.y), 0, off(direction.x)});
     }
     const float yaw = limited(SpeedShare() * maxTiltAngle);
@@ -148,20 +150,22 @@ void HelicopterHover::OnUpdate() {
     Transform& own = GetTransform();
     const float seconds = Time::Delta();
     const Vec3 way = targetPoint->Position() - own.Position(), direction = Normalise(way);
-    const float angleBetweenDirections = Angle(direction, currentDirection) * float(DetermineSide(direction, currentDirection));
+    const float angleBetweenDirections =
+        Angle(direction, currentDirection) * float(DetermineSide(direction, currentDirection));
     currentDirection = Normalise(Lerp(currentDirection, direction, seconds * turnSpeed));
     currentSpeed = SpeedTowards(*this, currentSpeed, Length(way), std::abs(angleBetweenDirections) > 90 ? -1 : 1);
     const Quat wanted = Quat::Euler({std::clamp(currentSpeed * tiltSpeed, -maxTiltAngle, maxTiltAngle),
                                      Quat::Look(direction).Angles().y, angleBetweenDirections / 180 * maxRollAngle});
-    own.SetPose(own.Position() + currentDirection * (currentSpeed * seconds), Lerp(own.Rotation(), wanted, seconds * turnSpeed));
+    own.SetPose(own.Position() + currentDirection * (currentSpeed * seconds),
+                Lerp(own.Rotation(), wanted, seconds * turnSpeed));
     if (Distance(own.Position(), targetPoint->Position()) < 3)
         targetPoint->SetPosition(targetPoints[currentIndex = (currentIndex + 1) % targetPoints.size()]->Position());
 }
 
 void Describe(Type<ObjectProfile>& t) {
     t.Name("ObjectProfile");
-    t.Constant("Helicopter", Helicopter).Constant("Plane", Plane).Constant("Bullet", Bullet);
-    t.Constant("Arrow", Arrow).Constant("Rocket", Rocket).Constant("Car", Car);
+    t.Value("Helicopter", Helicopter).Value("Plane", Plane).Value("Bullet", Bullet);
+    t.Value("Arrow", Arrow).Value("Rocket", Rocket).Value("Car", Car);
 }
 
 void ObjectMovement::Describe(Type<ObjectMovement>& t) {

@@ -41,7 +41,9 @@ void CloudsGenerator::OnStart() {
     Log::Info(std::to_string(count));
 }
 
-void CloudsGenerator::OnUpdate() { GetTransform().SetPosition(GetTransform().Position() + Vec3{0, 0, -100 * Time::Delta()}); }
+void CloudsGenerator::OnUpdate() {
+    GetTransform().SetPosition(GetTransform().Position() + Vec3{0, 0, -100 * Time::Delta()});
+}
 
 void FallingGateTrigger::OnTriggerEnter(Collider&) {
     if (std::exchange(isTriggered, true)) return;

@@ -13,20 +13,20 @@
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
 #include "engine/scene/layers.h"
+#include "game/AIGeneration/zo_ziziza_data.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/pixel_perfect_selection.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
+#include "game/data/store/database.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/util/base64.h"
 #include "game/framework/util/trim.h"
 #include "game/levels/objects/data_component.h"
 #include "game/shell/factory/generator.h"
 #include "game/ui/collection/truck_collection.h"
-#include "game/AIGeneration/zo_ziziza_data.h"
-#include "game/data/store/database.h"
-#include "game/driving/parts/truck_body.h"
 
 using namespace VYRGames::RuntimeEditor;
 
@@ -90,8 +90,8 @@ void TruckDisplayData::AutoPick() {
     const TruckAsset& truck = *std::ranges::min(DatabaseAssets::AllTrucks, {}, [&](const TruckAsset* one) {
         return std::tuple(!one->unlocked, !one->unlocked || one->OID != driven, one->displayName);
     });
-    static constexpr std::array kReasons{"None",           "Enabled",     "DataLoaded",               "Inspector",
-                                         "EditorValidate", "ContextMenu", "PreGeneratePreviewTexture"};
+    static constexpr std::array kReasons{
+        "None", "Enabled", "DataLoaded", "Inspector", "EditorValidate", "ContextMenu", "PreGeneratePreviewTexture"};
     Log::Info(fmt::format("[TruckDisplayData] Auto-picking truck OID={} '{}' (chassis={}, body={}) reason={}", truck.OID,
                           truck.displayName, truck.chassis, truck.body, kReasons[size_t(ChangeReason())]));
     m_sourceOID = truck.OID;
@@ -133,7 +133,8 @@ void TruckDisplayData::SnapshotSelectedTruck() {
 void TruckDisplayData::SpawnTruck() {
     DespawnTruck();
     Transform& root = VisualRoot();
-    for (CarController* copied : root.GetAll<CarController>(Where::Below)) Destroy(&copied->GetObject());  // with a duplicate
+    for (CarController* copied : root.GetAll<CarController>(Where::Below))
+        Destroy(&copied->GetObject());  // with a duplicate
     try {
         _spawnedTruck = &Generator::Trucks::Create(
             fmt::format("truck_display_{}_{}_{}", InstanceId(), m_chassis, m_body), m_chassis, m_body,
@@ -141,7 +142,8 @@ void TruckDisplayData::SpawnTruck() {
             root.Rotation(), {.isUIPreview = true, .trackForCleanup = false, .customised = false});
     } catch (const std::exception& error) {
         return Log::Warning(
-            fmt::format("[TruckDisplayData] Spawn failed (chassis='{}', body='{}'): {}", m_chassis, m_body, error.what()), this);
+            fmt::format("[TruckDisplayData] Spawn failed (chassis='{}', body='{}'): {}", m_chassis, m_body, error.what()),
+            this);
     }
     CarController& truck = *_spawnedTruck;
     truck.GetTransform().SetParent(&root, Keep::World);
@@ -229,14 +231,14 @@ void TruckDisplayData::OnDestroy() {
 }
 
 void TruckDisplayData::CreateControlsUI(SceneObject& parent) {
-    DisplayButtonProperty(*this, "Truck", "m_displayName", "OpenTruckPicker", "pick_truck", parent,
+    DisplayButtonProperty(*this, "Truck", "m_displayName", "OpenTruckPicker", "", parent,
                           {.onShowButton = [] { return true; }, .buttonSprite = m_truckIcon.Get()});
     ToggleProperty(*this, "Physics", "m_physicsEnabled", parent);
 }
 
 void TruckDisplayData::Describe(Type<TruckDisplayData>& t) {
     using Self = TruckDisplayData;
-    t.Name("TruckDisplayData").Base<BaseInspectableData>();
+    t.Name("TruckDisplayData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"Truck Stand"});
     t.Field("m_sourceOID", &Self::m_sourceOID).With(Saveable{"source_oid"});
     t.Field("m_chassis", &Self::m_chassis).With(Saveable{"chassis"});
     t.Field("m_body", &Self::m_body).With(Saveable{"body"});

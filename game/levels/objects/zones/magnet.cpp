@@ -6,7 +6,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/gizmos.h"
+#include "game/levels/objects/tools/gizmos.h"
 #include "game/levels/objects/zones/holds.h"
 
 namespace VYRGames::RuntimeEditor {

@@ -1,4 +1,4 @@
-#include "game/levels/objects/editor_only.h"
+#include "game/levels/objects/tools/editor_only.h"
 
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"

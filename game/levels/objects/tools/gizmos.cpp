@@ -1,4 +1,4 @@
-#include "game/levels/objects/gizmos.h"
+#include "game/levels/objects/tools/gizmos.h"
 
 #include "engine/scene/transform.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"

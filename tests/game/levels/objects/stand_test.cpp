@@ -1,0 +1,72 @@
+#include "engine/scene/find.h"
+#include "game/data/records/database_assets.h"
+#include "game/levels/objects/stand/truck_display_data.h"
+#include "tests/engine/core/logged.h"
+#include "tests/game/levels/objects/props_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class TruckStand : public PropsTest {
+protected:
+    void SetUp() override {
+        PropsTest::SetUp();
+        DatabaseAssets::Apply();
+    }
+    static TruckDisplayData& NewStand(Vec3 at = {}) { return Put<TruckDisplayData>("Buildings/truck_stand", at); }
+    static void Change(TruckDisplayData& stand) { stand.Apply(BaseInspectableData::ApplyChangeReason::Inspector), Frame(); }
+};
+
+TEST_F(TruckStand, ShowsATruckOfThePlayersAndKeepsItUntilAnotherIsSaved) {
+    TruckAsset &own = *DatabaseAssets::AllTrucks[5], &other = *DatabaseAssets::AllTrucks[9];
+    for (TruckAsset* truck : DatabaseAssets::AllTrucks) truck->unlocked = truck == &own;
+    TruckDisplayData& stand = NewStand();
+    EXPECT_EQ(stand.m_displayName, own.displayName);
+
+    const Ref<CarController> first = stand.SpawnedTruck();
+    ASSERT_TRUE(first);
+    stand.GetTransform().SetPosition({30, 0, 0});
+    Change(stand);
+    EXPECT_EQ(stand.SpawnedTruck(), first.Get());
+    EXPECT_NEAR(first->GetTransform().Position().x, 30, 0.5);
+
+    Instantiate(stand.GetObject());
+    SerializationHelper::LoadDataFromPropertyMaps(
+        stand.GetObject(), {{"truck_display_data", {{"chassis", other.chassis}, {"body", other.body}}}});
+    Frame();
+    EXPECT_FALSE(first);
+    EXPECT_EQ(stand.SpawnedTruck()->TruckInfo->body, other.body);
+    EXPECT_EQ(Find::All<CarController>().size(), 2u) << "one on the stand, one on its copy";
+}
+
+TEST_F(TruckStand, WhatCannotBeBuiltIsAWarning) {
+    TruckDisplayData& stand = NewStand();
+    Logged logged(false);
+    stand.m_rewardDataBase64 = "?!";
+    Change(stand);
+    EXPECT_TRUE(stand.SpawnedTruck());
+    EXPECT_TRUE(logged.messages.contains("not valid base64"));
+    stand.m_body = "../Props/Obstacles/cone";
+    Change(stand);
+    EXPECT_FALSE(stand.SpawnedTruck());
+    EXPECT_TRUE(logged.messages.contains("[TruckDisplayData] Spawn failed"));
+}
+
+TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
+    TruckDisplayData& stand = NewStand();
+    stand.m_physicsEnabled = true;
+    Change(stand);
+    const Ref<CarController> truck = stand.SpawnedTruck();
+    Run(3);
+    for (const Ref<Wheel>& wheel : truck->allWheels) EXPECT_TRUE(wheel->onGroundDown);
+    EXPECT_LT(Length(truck->chassis->Velocity()), 0.3f);
+    EXPECT_LT(Length(truck->chassis->GetTransform().Position() * Vec3{1, 0, 1}), 1.5f);
+    EndRun();
+    EXPECT_FALSE(truck);
+    Destroy(&stand.GetObject());
+    Frame(), Frame();
+    EXPECT_TRUE(Find::All<CarController>().empty());
+}
+
+}  // namespace game
