@@ -11,6 +11,7 @@
 #include "game/Replay/recording/object_paths.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/levels/objects/breaking/prop_data.h"
 
 using namespace engine;
 
@@ -33,7 +34,10 @@ void LevelChanges::FindUnrecordedLevelObjects() {
         if (!object.Get<CarController>(Where::Above) && !std::ranges::count(_levelAdded, Ref(&object)))
             _levelAdded.push_back(&object);
     };
-    for (const DamageTarget* target : Find::All<DamageTarget>()) add(target->GetObject());
+    for (const DamageTarget* target : Find::All<DamageTarget>()) {
+        const auto* prop = target->Get<DamageTargetData>(Where::Above);
+        add(prop ? prop->GetObject() : target->GetObject());
+    }
     for (const Body* body : Find::All<Body>())
         if (IsLevelScene(body->GetObject().InScene()) && body->Get<Renderer>(Where::Below)) add(body->GetObject());
 }

@@ -18,7 +18,7 @@ using namespace engine;
 
 namespace game {
 
-ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart) : _recording(recording) {
+ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart) : _recording(recording), _props(recording) {
     BuildGroups();
     for (int i = 0; recording.HasTruck(i); i++)
         if (recording.Trucks[i].Live) TakeTruck(i);
@@ -138,6 +138,7 @@ void ReplayStage::Release() {
     for (const auto& [piece, track] : _pieceTracks) track->Live = nullptr;
     DestroyPlaybackDebris(false);
 
+    _props.Release();
     for (TakenTruck& truck : _trucks) truck.Release();
     for (const auto& [body, before] : _bodies) {
         if (!body) continue;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "game/Replay/playback/taken_props.h"
 #include "game/Replay/playback/taken_truck.h"
 #include "game/Replay/recording/object_paths.h"
 #include "game/Replay/recording/replay_recording.h"
@@ -72,6 +73,7 @@ private:
     void ApplyPoses(float time);
 
     ReplayRecording& _recording;
+    TakenProps _props;
     std::vector<TakenTruck> _trucks;
     std::vector<Group> _groups;
     std::vector<int> _groupOfRef, _groupOfTruck;

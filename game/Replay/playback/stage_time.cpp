@@ -50,6 +50,7 @@ void ReplayStage::Seek(float time) {
         if (group.stale) Repair(group);
     DestroyPlaybackDebris(!_groupOfTruck.empty() && _groups[_groupOfTruck[0]].stale);
     ApplyPoses(time);  // what breaks off now does so where it belongs
+    _props.Seek(events);
     for (const Group& group : _groups)
         if (group.stale && group.keyframe >= 0) ApplyKeyframe(*events[group.keyframe].Keyframe);
 
@@ -103,7 +104,7 @@ void ReplayStage::Advance(float time) {
 
 void ReplayStage::Apply(const ReplayEvent& event, bool seeking) {
     if (IsDamageEvent(event.Type)) return ApplyDamage(event, seeking);
-    if (IsPropEvent(event.Type)) return;
+    if (IsPropEvent(event.Type)) return _props.Apply(event);
     for (const TakenTruck& truck : _trucks)
         if (truck.Index() == event.Target) truck.Apply(event);
 }
@@ -132,6 +133,7 @@ void ReplayStage::ApplyPoses(float time) {
     for (const auto& [piece, track] : _pieceTracks)
         if (Body* body = track->Live ? track->Live->Get<Body>() : nullptr) Hold(*body);
     for (const ReplayTrack& track : _recording.Tracks) PoseTrack(_recording, track, time);
+    _props.Pose(time);
     for (TakenTruck& truck : _trucks) truck.Show(time);
 }
 

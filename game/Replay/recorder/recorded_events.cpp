@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/Replay/recorder/replay_recorder.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
@@ -9,12 +10,16 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/util/trim.h"
+#include "game/levels/objects/breaking/glass.h"
+#include "game/levels/objects/effects/firework.h"
+#include "game/levels/objects/moving/flipper.h"
 
 using namespace engine;
 
 namespace game {
 
 using What = ReplayEventType;
+using VYRGames::RuntimeEditor::FireworkData;
 
 static int StampsOf(const DamageTarget& target) { return target.ScrapePaint() ? target.ScrapePaint()->RecordedTotal() : 0; }
 
@@ -67,6 +72,31 @@ std::string ReplayRecorder::TrickId(std::string_view name) {
     for (char& letter : id)
         letter = letter == ' ' ? '_' : letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
     return id;
+}
+
+// ---- Props
+
+int ReplayRecorder::AddProp(const Component& prop) {
+    Recording->Props.push_back({ScenePath(prop.GetTransform()), &prop.GetTransform()});
+    return int(Recording->Props.size()) - 1;
+}
+
+void ReplayRecorder::AddProps(SceneObject& root) {
+    for (auto* flipper : root.GetAll<ObstacleFlipperController>(Where::Below, Inactive::Include))
+        _flippers.push_back({AddProp(*flipper), flipper});
+    for (auto* glass : root.GetAll<GlassFractureOnCollision>(Where::Below, Inactive::Include))
+        _handlers.push_back(glass->Shattered.Add(
+            [this, prop = AddProp(*glass)](Vec3 point) { AddEvent(What::GlassBreak, prop).Point = point; }));
+    for (auto* firework : root.GetAll<FireworkData>(Where::Below, Inactive::Include))
+        _handlers.push_back(firework->Fired.Add([this, prop = AddProp(*firework)] { AddEvent(What::Firework, prop); }));
+}
+
+void ReplayRecorder::SampleClock(FlipperSource& source, float now) {
+    if (!source.Flipper) return;
+    const float offset = source.Flipper->Clock() - now;
+    if (source.ClockOffset && std::abs(offset - *source.ClockOffset) < ClockKeys::ClockTolerance) return;
+    source.ClockOffset = offset;
+    AddEvent(What::PropClock, source.Prop, RoundToInt(offset * 1000));
 }
 
 // ---- Meshes that dent

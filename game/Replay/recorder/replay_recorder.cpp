@@ -107,6 +107,7 @@ void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
             _groups.emplace_back();
             AddTarget(*target, -1, ScenePath(target->GetTransform()));
         }
+        AddProps(*root);
     }
 }
 
@@ -158,6 +159,7 @@ void ReplayRecorder::Sample() {
         if (_trucks[truck].Car) SampleTruck(truck, now);
     SamplePositions();
     if (_clock) _clockKeys.Record(*Recording, _clock());
+    for (FlipperSource& flipper : _flippers) SampleClock(flipper, now);
     if (now - _lastScrapeSample >= ScrapeInterval) _lastScrapeSample = now, SampleScrapes();
     // One a tick at most: a row of cars that was crushed together would stall a frame.
     const auto due = std::ranges::find_if(_groups, [&](const Group& group) {
@@ -224,7 +226,10 @@ ReplayRecording::Shared ReplayRecorder::Finish() {
     for (Group& group : _groups)
         if (group.Dirty) CaptureKeyframe(group);
     Trim(Recording->Duration() - MaxDuration);
-    for (const float first = Recording->TickTimes.front(); float& time : Recording->TickTimes) time -= first;
+    const float first = Recording->TickTimes.front();
+    for (float& time : Recording->TickTimes) time -= first;
+    for (ReplayEvent& event : Recording->Events)
+        if (event.Type == ReplayEventType::PropClock) event.A += RoundToInt(first * 1000);
     Abort();
 
     ReplayMeta& meta = Recording->Meta;

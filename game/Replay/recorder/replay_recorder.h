@@ -5,12 +5,14 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/scene/component.h"
 #include "game/Replay/recorder/clock_keys.h"
 #include "game/Replay/recording/object_paths.h"
 #include "game/Replay/recording/replay_recording.h"
 
 namespace game {
 
+class ObstacleFlipperController;
 class TrickMachine;
 class Wheel;
 
@@ -64,6 +66,11 @@ private:
         float LastDamageSample = -engine::kInfinity;
         int FinishOrder = 0;  // 1 came first; 0 has not
     };
+    struct FlipperSource {
+        int Prop;
+        Ref<ObstacleFlipperController> Flipper;
+        std::optional<float> ClockOffset = {};
+    };
     struct TargetSource {
         int Group, ScrapeTotal;
     };
@@ -99,6 +106,9 @@ private:
     void SampleScrapes();
     bool GroupSettled(const Group&) const;
     void CaptureKeyframe(Group&);
+    int AddProp(const engine::Component&);
+    void AddProps(engine::SceneObject& root);
+    void SampleClock(FlipperSource&, float now);
     void Unsubscribe();
 
     const bool _timed;
@@ -112,6 +122,7 @@ private:
     std::vector<Ref<engine::Transform>> _sampled;  // for each track: its own thing, or that of a copy
     std::vector<TargetSource> _targets;
     std::vector<Group> _groups;
+    std::vector<FlipperSource> _flippers;
     std::vector<engine::Subscription> _handlers;
     std::vector<int> _racers;
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <unordered_set>
 
+#include "engine/core/utf16.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
@@ -14,10 +15,13 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/sprite/part.h"
 #include "game/Replay/recording/object_paths.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/scene/hierarchy.h"
+#include "game/levels/objects/breaking/prop_data.h"
 
 using namespace engine;
+using VYRGames::RuntimeEditor::RuntimeEditableEntity;
 
 namespace game {
 namespace {
@@ -35,12 +39,18 @@ bool IsSeenOrSolid(const SceneObject& object) {
     return std::ranges::any_of(object.GetAll<Collider>(), [](const Collider* c) { return c->Enabled() && !c->Trigger(); });
 }
 
-// One walk down: each object hands on the unit that those below it belong to, if there is one.
-void Collect(SceneObject& object, SceneObject* unitAbove, std::unordered_set<SceneObject*>& units) {
+SceneObject& UnitOf(SceneObject& object) {
+    if (const auto* entity = object.Get<RuntimeEditableEntity>(Where::Above); entity && !entity->IsEntityGroup())
+        return entity->GetObject();
+    if (const auto* prop = object.Get<DamageTargetData>(Where::Above)) return prop->GetObject();
+    const Body* const body = object.Get<Body>(Where::Above);
+    return body ? body->GetObject() : object;
+}
+
+void Collect(SceneObject& object, std::unordered_set<SceneObject*>& units) {
     if (!object.ActiveSelf() || IsNoScenery(object)) return;
-    SceneObject* const unit = object.Get<Body>() ? &object : unitAbove;
-    if (IsSeenOrSolid(object)) units.insert(unit ? unit : &object);
-    for (const Transform* child : object.GetTransform().Children()) Collect(child->GetObject(), unit, units);
+    if (IsSeenOrSolid(object)) units.insert(&UnitOf(object));
+    for (const Transform* child : object.GetTransform().Children()) Collect(child->GetObject(), units);
 }
 
 uint64_t Mix(uint64_t hash, uint32_t value) {
@@ -70,7 +80,7 @@ bool TakeNearest(std::vector<const ReplayLevelObject*>& candidates, const Replay
 ReplayLevelManifest ReplayLevelManifest::Capture() {
     std::unordered_set<SceneObject*> units;
     for (SceneObject* root : LoadedRoots())
-        if (IsLevelScene(root->InScene())) Collect(*root, nullptr, units);
+        if (IsLevelScene(root->InScene())) Collect(*root, units);
     return From(std::vector(units.begin(), units.end()));
 }
 
@@ -111,21 +121,17 @@ int ReplayLevelManifest::Diff(const ReplayLevelManifest& recorded, const ReplayL
 }
 
 std::string ReplayLevelManifest::Identity(const SceneObject& unit) {
+    if (const auto* entity = unit.Get<RuntimeEditableEntity>()) {
+        const std::string& id = entity->PredefinedObjectId();
+        return id.empty() ? "asset:" + entity->AssetData().ToString() : "id:" + id;
+    }
     return unit.InScene().Name() + ":" + VYRFramework::GetHierarchyPath(unit.GetTransform()).substr(1);
 }
 
 // FNV-1a, over the text's units in UTF-16.
 uint32_t ReplayLevelManifest::Hash(std::string_view text) {
     uint32_t hash = 0x811C9DC5;
-    const auto mix = [&](uint32_t unit) { hash = (hash ^ unit) * 16777619u; };
-    for (std::size_t i = 0; i < text.size();) {
-        const auto lead = uint8_t(text[i++]);
-        int more = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : lead >= 0xC0 ? 1 : 0;
-        uint32_t letter = more ? lead & (0x3F >> more) : lead;
-        for (; more > 0 && i < text.size(); more--) letter = letter << 6 | (uint8_t(text[i++]) & 0x3F);
-        if (letter < 0x10000) mix(letter);
-        else mix(0xD7C0 + (letter >> 10)), mix(0xDC00 | (letter & 0x3FF));
-    }
+    for (char16_t unit : ToUtf16(text)) hash = (hash ^ unit) * 16777619u;
     return hash;
 }
 

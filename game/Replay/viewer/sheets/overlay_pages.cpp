@@ -13,7 +13,7 @@ namespace {
 
 using Kind = ReplayOverlayKind;
 
-constexpr float OverlayLength = 2.5f, GraphicLength = 5, OutPreview = 1;
+constexpr float OverlayLength = 2.5f, GraphicLength = 5, OutPreview = 1, OverlayEntrance = 0.6f;
 constexpr Vec2 InsetPosition{0.8f, 0.25f};
 constexpr std::string_view TextChannels[] = {"Driver", "Truck", "Level", "Open", "Scorebug", "Ticker", "Handle"};
 constexpr std::string_view SubtextChannels[] = {"Driver", "Truck", "Level", "Open", "Scorebug"};
@@ -41,6 +41,8 @@ void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
     wanted.Layer = NextLayer(Desk::Edit());
     ShowOverlayTab(desk, false);
     sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, wanted); });
+    // In its first moments it is still coming in, and there would be nothing to see.
+    if (!Desk::Player().Playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
 }
 
 void WireAddPage(Desk& desk, Sheet& sheet) {

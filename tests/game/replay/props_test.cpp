@@ -1,0 +1,43 @@
+#include "engine/render/renderer.h"
+#include "game/Replay/playback/replay_player.h"
+#include "game/Replay/recorder/replay_recorder.h"
+#include "game/levels/objects/breaking/glass.h"
+#include "game/levels/objects/moving/flipper.h"
+#include "tests/game/levels/objects/props_fixture.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+class ReplayPropsTest : public PropsTest {};
+
+TEST_F(ReplayPropsTest, PanesBreakAndFlippersSwingWhenTheyDid) {
+    auto& glass = Put<GlassFractureOnCollision>("Crushables/glass_pane", {0, 0, 20});
+    auto& flipper = SceneObject::Create("Flipper").Add<ObstacleFlipperController>();
+    flipper.flipperObject = &flipper.GetTransform();
+    Run(0.7);
+    const float clockAtStart = flipper.Clock();
+    ReplayRecorder recorder({}, nullptr, {}, false);
+    for (int frame = 0; frame < 120; frame++) {
+        if (frame == 60) glass.Shatter({0, 1, 20});
+        Frame(), recorder.Sample();
+    }
+    const auto recording = recorder.Finish();
+    EXPECT_EQ(std::ranges::count(recording->Events, ReplayEventType::PropClock, &ReplayEvent::Type), 1);
+
+    ReplayPlayer& player = ReplayPlayer::Begin(recording, recorder.RootsAtStart);
+    player.Playing = false;
+    for (float time : {0.5f, 1.5f, 1.2f, 0.2f, 1.9f, 0.f}) {
+        player.SetTime(time);
+        Frame();
+        EXPECT_EQ(glass.Get<Renderer>()->Enabled(), time < 1) << time;
+        EXPECT_NEAR(flipper.Clock(), clockAtStart + time, 0.05f);
+    }
+    player.End();
+    EXPECT_FALSE(glass.Get<Renderer>()->Enabled());
+    EXPECT_TRUE(flipper.Enabled());
+}
+
+}  // namespace
+}  // namespace game
