@@ -55,10 +55,6 @@ std::optional<StoredReplay> Find(std::string_view replayId) {
 bool Contains(std::string_view replayId) { return Find(replayId).has_value(); }
 bool IsSaved(std::string_view replayId) { return Find(replayId).value_or(StoredReplay()).saved; }
 
-void MarkExported(std::string_view replayId) {
-    if (auto row = Find(replayId); row && !std::exchange(row->exported, true)) Database::StoreStoredReplay(*row);
-}
-
 // ---- Names
 
 std::string ModeLabel(std::string_view gameMode) {
@@ -81,8 +77,18 @@ std::string DefaultName(std::string_view gameMode, std::string_view levelName, b
     return fmt::format("{}{}{}", label, label.empty() || levelName.empty() ? "" : " · ", levelName);
 }
 
+std::string DefaultName(const StoredReplay& row) { return DefaultName(row.gameMode, row.levelName, row.multiplayer); }
+
+void Rename(const StoredReplay& given, std::string_view name) {
+    auto row = Find(given.replayId);
+    if (!row) return;
+    row->name = Trim(name);
+    if (row->name->empty() || row->name == DefaultName(*row)) row->name.reset();
+    Database::StoreStoredReplay(*row);
+}
+
 std::string DisplayName(const StoredReplay& row) {
-    return row.name && !Trim(*row.name).empty() ? *row.name : DefaultName(row.gameMode, row.levelName, row.multiplayer);
+    return row.name && !Trim(*row.name).empty() ? *row.name : DefaultName(row);
 }
 
 std::string DisplayName(const ReplayRecording& recording) {
@@ -156,6 +162,13 @@ Response<Shared> Load(const StoredReplay& row) try {
     const std::optional<Bytes> file = Files::Read(PathOf(row));
     if (!file) return Error("The file of the replay is gone.");
     return ReplayRecording::FromBytes(*file);
+} catch (const std::exception&) {
+    return std::current_exception();
+}
+
+Response<> SetSaved(const StoredReplay& given, bool saved) try {
+    if (auto row = Find(given.replayId)) row->saved = saved, Database::StoreStoredReplay(*row);
+    return saved ? Response<>::Successful() : PruneRecent(given.userId);
 } catch (const std::exception&) {
     return std::current_exception();
 }

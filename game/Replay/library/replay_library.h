@@ -30,11 +30,12 @@ std::vector<StoredReplay> List();  // the newest first
 std::optional<StoredReplay> Find(std::string_view replayId);
 bool Contains(std::string_view replayId);
 bool IsSaved(std::string_view replayId);
-void MarkExported(std::string_view replayId);
 
 // ---- Names
 std::string ModeLabel(std::string_view gameMode);
 std::string DefaultName(std::string_view gameMode, std::string_view levelName, bool multiplayer);
+std::string DefaultName(const StoredReplay&);
+void Rename(const StoredReplay&, std::string_view name);  // a blank one brings the default back
 std::string DisplayName(const StoredReplay&);
 std::string DisplayName(const ReplayRecording&);
 std::string FormatDuration(float seconds);  // "1:05"
@@ -45,6 +46,7 @@ Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbn
 Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {});  // file and row, no more
 Response<> SaveEdits(const ReplayRecording&);                                               // if the library holds it
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
+Response<> SetSaved(const StoredReplay&, bool);  // one that is no longer saved may have to make room at once
 Response<> Delete(const StoredReplay&);
 Response<> PruneRecent(std::string_view userId);
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that must make room

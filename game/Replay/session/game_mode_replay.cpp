@@ -4,8 +4,10 @@
 
 #include <algorithm>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/scene/transform.h"
+#include "game/Replay/library/library_dialog.h"
 #include "game/Replay/session/built_truck.h"
 #include "game/Replay/session/replay_session.h"
 #include "game/data/store/database.h"
@@ -16,15 +18,20 @@
 #include "game/levels/career/career_event.h"
 #include "game/levels/career/player_truck.h"
 #include "game/levels/objects/level.h"
+#include "game/levels/runners/game_mode_runner_base.h"
 #include "game/shell/factory/cameras.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/modes/game_mode_community_play.h"
+#include "game/shell/modes/game_mode_level_editor.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 
 using namespace engine;
 
 namespace game {
 
+static constexpr double kRevisionTimeout = 30;  // seconds
+static constexpr int kMostRevisions = 100;
 static constexpr const char* kNoPlayer = "The replay's player truck could not be rebuilt.";
 
 static std::optional<EventInfoType> EventNamed(std::string_view name) {
@@ -40,8 +47,8 @@ GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
 Task<> GameModeReplay::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     try {
-        const Ref<Level> level = co_await LoadBuiltinLevel();
-        SpawnTrucks(*level);
+        auto loading = _recording->Meta.LevelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
+        SpawnTrucks(co_await std::move(loading));
         _ready = true;
     } catch (const Cancelled&) {
         throw;
@@ -50,7 +57,7 @@ Task<> GameModeReplay::Open(GameModeMachine& machine) {
     }
 }
 
-Task<Ref<Level>> GameModeReplay::LoadBuiltinLevel() {
+Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
     const ReplayMeta& meta = _recording->Meta;
     const auto asset = std::ranges::find(Database::Levels(), meta.LevelKey, &LevelAsset::prefab);
     const std::optional<EventInfoType> event = EventNamed(meta.GameMode);
@@ -64,19 +71,62 @@ Task<Ref<Level>> GameModeReplay::LoadBuiltinLevel() {
         co_await Scenes::Load(asset->prefab + "_sidebyside", LoadMode::Add);
     }
     level->Initialise(*event, false, true);
-    co_return level;
+    Places cameras;
+    for (const Ref<Transform>& place : level->levelCameras) cameras.push_back(place->Position());
+    co_return cameras;
 }
 
-void GameModeReplay::SpawnTrucks(Level& level) {
+static Task<std::shared_ptr<Revision>> RecordedRevision(ReplayMeta meta) {
+    if (meta.PublishedLevelId.empty() || meta.RevisionId.empty()) throw Error("Replay " + meta.Id + " has no community level revision.");
+    const CancelSource patience({}, kRevisionTimeout);
+    const auto revisions = co_await Revision::GetAllByLevel(meta.PublishedLevelId, false, kMostRevisions, {}, patience.Token());
+    if (!revisions.Success()) std::rethrow_exception(revisions.Exception());
+    for (const auto& revision : revisions.Value())
+        if (revision->Id() == meta.RevisionId) co_return revision;
+    throw Error("Revision " + meta.RevisionId + " of level " + meta.PublishedLevelId + " is not available.");
+}
+
+// A level on this machine has no revisions. It is taken as it is now, and the viewer tells what has changed.
+static LevelPtr LocalLevel(const std::string& id) {
+    for (const auto& levels : {LocalLevels::All(), LocalLevels::Templates()})
+        for (const LevelPtr& level : levels)
+            if (LocalLevels::IdOf(*level) == id) return level;
+    return nullptr;
+}
+
+Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
+    const ReplayMeta& meta = _recording->Meta;
+    LevelPtr level = LocalLevel(meta.PublishedLevelId);
+    std::shared_ptr<Revision> revision;
+    if (!level) {
+        revision = co_await RecordedRevision(meta);
+        level = std::make_shared<PublishedLevel>();
+    }
+    _community = true;
+    const Response<> built = co_await GameModeCommunityPlay::BuildLevel(level, revision);
+    if (!built.Success()) std::rethrow_exception(built.Exception());
+    co_await NextPhysicsStep();
+
+    const auto runners = GameModeRunnerBase::All();
+    const auto runner = std::ranges::find(runners, meta.GameMode, &GameModeRunnerBase::RecordedMode);
+    if (runner == runners.end()) throw Error("No community game mode records as '" + meta.GameMode + "'.");
+    (*runner)->HideOtherModes();
+    (*runner)->Mode().ValidateCameraPositions();
+    Places cameras;
+    for (const auto& camera : (*runner)->Mode().TVCameraPositions()) cameras.push_back(camera.position);
+    co_return cameras;
+}
+
+void GameModeReplay::SpawnTrucks(const Places& cameras) {
     std::vector<CarController*> trucks;
     for (int i = 0; _recording->HasTruck(i); i++) {
         trucks.push_back(&BuildTruck(*_recording, i, false));
-        trucks.back()->Initialise(false, LevelAsset::Current);
+        trucks.back()->Initialise(false, _community ? nullptr : LevelAsset::Current);
     }
     if (_recording->PlayerTruck() < 0) throw Error(kNoPlayer);
     CarController& player = *trucks[_recording->PlayerTruck()];
     ThrowShadow(player);
-    SettingsGame::CreateCameras(player, *level.levelCameras.front()->Parent(), false);
+    SettingsGame::CreateCameras(player, cameras, false);
     Generator::Cameras::EnableCamera("Follow");
     if (const int missing = _recording->Bind(trucks))
         Log::Warning(fmt::format("[Replay] {0} recorded objects are missing from {1}.", missing, _recording->Meta.LevelKey));
@@ -96,7 +146,7 @@ Task<> GameModeReplay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     ReplaySession::Discard();
     Generator::Timers::ClearAll();
     CloseArena(typeName);
-    co_return;
+    if (_community) co_await LevelEditorScene::Close();
 }
 
 void GameModeReplay::Fail(const std::exception_ptr& why) const {
@@ -105,6 +155,8 @@ void GameModeReplay::Fail(const std::exception_ptr& why) const {
 }
 
 void GameModeReplay::ReturnToMenu() {
+    if (!Lifecycle::Playing()) return;  // the message of a failure also closes when the program ends
+    ReplayLibraryDialog::ReopenOnMenu = true;
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
 }
 

@@ -5,8 +5,6 @@
 
 namespace game {
 
-class Level;
-
 // Watches a replay from the library: loads its arena, builds its trucks, and hands them to the session. When the viewer is
 // left, or something is missing, it goes to the main menu.
 class GameModeReplay final : public GameModeBase {
@@ -21,13 +19,16 @@ public:
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
 private:
-    engine::Task<engine::Ref<Level>> LoadBuiltinLevel();
-    void SpawnTrucks(Level&);
+    using Places = std::vector<engine::Vec3>;  // of the cameras beside the track
+
+    engine::Task<Places> LoadBuiltinLevel();
+    engine::Task<Places> LoadCommunityLevel();
+    void SpawnTrucks(const Places&);
     void Fail(const std::exception_ptr&) const;
     static void ReturnToMenu();
 
     const ReplayRecording::Shared _recording;
-    bool _ready = false, _started = false;
+    bool _community = false, _ready = false, _started = false;
 };
 
 }  // namespace game

@@ -13,6 +13,7 @@
 #include "game/Replay/recorder/replay_recorder.h"
 #include "game/Replay/session/hidden_game_ui.h"
 #include "game/Replay/viewer/replay_viewer.h"
+#include "game/RuntimeEditor/Common/saving/local_levels.h"
 #include "game/RuntimeEditor/package_runtime_editor/names.h"
 #include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
 #include "game/data/records/level_asset.h"
@@ -37,14 +38,27 @@ namespace {
 constexpr int ThumbnailWidth = 480, ThumbnailHeight = 270, ThumbnailQuality = 80;
 constexpr const char* FeatureKey = "replays";
 
-ReplayMeta Meta(std::string gameMode, const LevelAsset* level) {
+std::string AuthorOf(const PublishedLevel& level) {
+    if (const auto owner = level.Owner(); owner && !owner->Name().empty()) return owner->Name();
+    return level.ActiveRevision ? level.ActiveRevision->GetAuthorName() : "";
+}
+
+ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const LevelAsset* builtin) {
     ReplayMeta meta;
     meta.Id = NewReplayId();
     meta.CreatedUtc = DateTime::Now().Text();
     meta.AppVersion = Application::Info().version;
     meta.GameMode = std::move(gameMode);
     if (const auto user = ParseAccountAPI::User()) meta.PlayerName = user->Name();
-    if (level) meta.LevelKind = "builtin", meta.LevelKey = level->prefab, meta.LevelName = level->levelName;
+    if (community) {
+        meta.LevelKind = "community", meta.LevelName = community->Name();
+        meta.LevelKey = meta.PublishedLevelId = LocalLevels::IdOf(*community);
+        if (community->ActiveRevision) meta.RevisionId = community->ActiveRevision->Id();
+        meta.LevelVersion = (*community)["Version"].Int();
+        meta.LevelAuthor = AuthorOf(*community);
+    } else if (builtin) {
+        meta.LevelKind = "builtin", meta.LevelKey = builtin->prefab, meta.LevelName = builtin->levelName;
+    }
     return meta;
 }
 
@@ -108,16 +122,16 @@ void ReplaySession::Discard() {
 
 // ---- Recording
 
-void ReplaySession::BeginRun(std::string gameMode, bool timed) {
+void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& level) {
     CarController* const player = Generator::Trucks::PlayerTruck.Get();
-    if (!Enabled() || !player || RuntimeSceneEditor::IsRunning()) return;
+    if (!Enabled() || !player || (!level && RuntimeSceneEditor::IsRunning())) return;
     ReplaySession& session = Instance();
     Discard();
     std::vector<CarController*> trucks;
     for (const Ref<CarController>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
     session._player = player;
     session._recorder =
-        std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), LevelAsset::Current), timed);
+        std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), level.get(), LevelAsset::Current), timed);
     if (const Ref<UITimerCountDown> timer = UITimerCountDown::Instance(); timer && !timer->Stopped())
         SetClock([timer] { return timer ? HudSeconds(*timer) : NAN; }, true);
 }

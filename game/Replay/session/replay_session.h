@@ -15,6 +15,10 @@ namespace GameEntities {
 struct ChampionshipResults;
 }
 
+namespace KRB::OnlineLevelStore {
+class PublishedLevel;
+}
+
 namespace game {
 
 class HiddenGameUi;
@@ -37,7 +41,8 @@ public:
     static bool Enabled();
 
     // ---- Recording
-    static void BeginRun(std::string gameMode, bool timed);  // of all the factory's trucks, in the current built-in level
+    // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
+    static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>& = {});
     static bool IsRecording();
     static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
     static void EndRun();     // the same, and offers to watch it

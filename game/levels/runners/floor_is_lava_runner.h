@@ -19,6 +19,7 @@ public:
 
 private:
     const engine::Transform& StartPlace() const override;
+    bool IsRace() const override { return true; }
     void OnSetUp() override;
     void OnGo() override;
     void OnTearDown() override;

@@ -6,6 +6,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/Replay/session/replay_session.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/hud/drive_controls.h"
@@ -51,6 +52,12 @@ std::vector<GameModeRunnerBase*> GameModeRunnerBase::All() {
 
 std::vector<GameModeRunnerBase::PlayMode> GameModeRunnerBase::GetPlayModes() const {
     return {{GamemodeTag(), ModeName(), Mode().GameModeEnabled()}};
+}
+
+std::string GameModeRunnerBase::RecordedMode() const {
+    std::string name = GamemodeTag();
+    for (char& letter : std::span(name).subspan(1)) letter = char(std::tolower(letter));
+    return name;
 }
 
 // ---- Before the start
@@ -156,6 +163,7 @@ void GameModeRunnerBase::Go() {
     if (tricks_) tricks_->Initialise(*truck);
     if (clock_) clock_->StartTimer(seconds_, false);
     OnGo();
+    if (!IsTestDrive()) ReplaySession::BeginRun(RecordedMode(), IsRace(), publishedLevel);
 }
 
 void GameModeRunnerBase::OnUpdate() {
@@ -188,6 +196,7 @@ void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
     truck->AddController(std::make_shared<InputPullUp>());
     UIButtonDrive::SetVisible(false);
     UIPause::RemoveDelegate();
+    ReplaySession::EndRun();
 
     const Ref self = this;
     const LanguageKey leave =
@@ -207,7 +216,10 @@ void GameModeRunnerBase::OnPauseMenu(PauseMenuAction action) {
     if (action == PauseMenuAction::MainMenu) Leave(CloseMode::MainMenu);
 }
 
-void GameModeRunnerBase::Leave(CloseMode how) { OnEndGamemode.Raise(how); }
+void GameModeRunnerBase::Leave(CloseMode how) {
+    ReplaySession::FinishRun();  // a free drive has no other end
+    OnEndGamemode.Raise(how);
+}
 
 void GameModeRunnerBase::Restart() {
     Stop();
@@ -223,6 +235,7 @@ Task<> GameModeRunnerBase::SetUpAgain() {
 void GameModeRunnerBase::Stop() {
     restarting_.Stop();
     if (std::exchange(phase_, Phase::Idle) == Phase::Idle) return;
+    ReplaySession::Discard();
     OnTearDown();
     timeUp_.End();
     pauseTapped_.End();

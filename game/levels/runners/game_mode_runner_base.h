@@ -46,6 +46,8 @@ public:
     std::string GamemodeTag() const { return Mode().GamemodeTag(); }
     LanguageKey ModeName() const { return Mode().DisplayName(); }
     virtual std::vector<PlayMode> GetPlayModes() const;
+    virtual std::string RecordedMode() const;  // as replays name it: "Freestyle"
+    void HideOtherModes() const;
 
     void Initialize(std::shared_ptr<PublishedLevel>, Parameters);  // without a level it is a test drive
     void Restart();
@@ -65,6 +67,8 @@ public:
 protected:
     virtual const engine::Transform& StartPlace() const = 0;
     virtual bool HasCeremony() const { return true; }  // cameras and lights before the start
+
+    virtual bool IsRace() const { return false; }      // time counts, and tricks don't
 
     // In the order of a run.
     virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
@@ -93,7 +97,6 @@ protected:
 
 private:
     engine::SceneObject& CreateDisplayObject(const char* name);
-    void HideOtherModes() const;
     void SetUp(bool showLevel);
     void SetUpTruck(CarController&);
     void CountDown();

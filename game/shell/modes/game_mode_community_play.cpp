@@ -38,7 +38,7 @@ GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::strin
 
 Task<> GameModeCommunityPlay::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
-    const Response<> built = co_await BuildLevel();
+    const Response<> built = co_await BuildLevel(publishedLevel, revision);
     if (!built.Success())
         co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel) + ", revision " +
                                   (revision && !revision->Id().empty() ? revision->Id() : "published"));
@@ -46,7 +46,7 @@ Task<> GameModeCommunityPlay::Open(GameModeMachine& machine) {
     StartRunner();
 }
 
-Task<Response<>> GameModeCommunityPlay::BuildLevel() {
+Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision) {
     const ScopedSpinner spinner({"Initializing...", "Initializing..."});
     const auto tell = [&spinner](std::string_view message, std::string_view screen) {
         spinner.SetMessage({message, message});

@@ -20,8 +20,10 @@ public:
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
+    // Opens the editor's scene and puts the level there. Whoever calls it closes that scene, also after a failure.
+    static engine::Task<Response<>> BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision);
+
 private:
-    engine::Task<Response<>> BuildLevel();
     void StartRunner();
     void OnRunEnded(GameModeRunnerBase::CloseMode);
     static void Fail(const Response<>&, const std::string& details);

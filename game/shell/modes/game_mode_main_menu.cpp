@@ -4,6 +4,7 @@
 
 #include "engine/assets/preferences.h"
 #include "engine/scene/scene_object.h"
+#include "game/Replay/library/library_dialog.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
@@ -74,6 +75,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     if (firstPurchase) FirstPurchaseShowMenu();
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     liveriesChanged = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
+    ReplayLibraryDialog::Create();
     Snagwire::Goal("Launch the app — it reaches the Main Menu", "The game starts in its main menu", "Start the game")
         .IsTrue(isOpen, "The menu did not open");
 }

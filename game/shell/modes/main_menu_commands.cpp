@@ -3,6 +3,7 @@
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
+#include "game/Replay/library/library_dialog.h"
 #include "game/RuntimeEditor/Common/level_lists.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
@@ -53,6 +54,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"championshipBack", [](Mode& mode) { mode.CloseChampionships(); }},
     {"singleplayerButton", [](Mode& mode) { mode.SinglePlayer(); }},
     {"communityLevelButton", [](Mode& mode) { mode.CommunityLevels(); }},
+    {"replaysButton", [](Mode&) { ReplayLibraryDialog::Open(); }},
     {"event_back", [](Mode& mode) { mode.EventBack(); }},
     {"event_freestyle_button",
      [](Mode& mode) {

@@ -1,0 +1,50 @@
+#include "game/Replay/library/replay_library.h"
+#include "game/Replay/playback/replay_player.h"
+#include "game/Replay/session/game_mode_replay.h"
+#include "game/Replay/session/replay_session.h"
+#include "game/levels/runners/game_mode_runner_base.h"
+#include "game/shell/modes/game_mode_community_play.h"
+#include "tests/game/level_editor/editor_fixture.h"
+
+namespace game {
+namespace {
+
+class ReplayOfOwnLevelTest : public EditorTest {};
+
+TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItIsNow) {
+    Open(Template("Stunt Park"));
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    Enter<GameModeCommunityPlay>(level, "FREEROAM");
+    Truck().AddController(std::make_shared<InputNone>());
+    Truck().inputController->throttle = 1;
+    Run(2);
+    const Vec3 reached = Truck().GetTransform().Position();
+    ASSERT_TRUE(ReplaySession::FinishRun());
+    const auto watch = [] {
+        Enter<GameModeMainMenu>();
+        Enter<GameModeReplay>(ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value());
+        Run(0.1);
+        return ReplaySession::Playback();
+    };
+
+    ReplayPlayer* player = watch();
+    ASSERT_TRUE(player);
+    EXPECT_FALSE(player->LevelChanged());
+    player->SetTime(player->EndTime());
+    EXPECT_LT(Distance(player->Recording().Trucks[0].Live->GetTransform().Position(), reached), 1);
+
+    Enter<GameModeLevelEditor>(level);
+    Named("Stack of Crates")->GetTransform().SetPosition({});
+    Instantiate(*Named("Stack of Crates"));
+    LocalLevels::Save(*level, Save());
+    ASSERT_TRUE(player = watch());
+    EXPECT_GT(player->LevelAdded(), 0);
+
+    std::filesystem::remove_all(LocalLevels::Folder());
+    EXPECT_FALSE(watch());
+    EXPECT_TRUE(Shows("Couldn't load the replay."));
+}
+
+}  // namespace
+}  // namespace game
