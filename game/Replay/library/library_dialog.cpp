@@ -16,6 +16,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/sound_manager.h"
 #include "game/shell/time_texts.h"
@@ -27,6 +28,7 @@ namespace game {
 namespace {
 
 constexpr int SavePopMs = 150, TabFlashMs = 600;
+constexpr float RowHeight = 120;
 constexpr std::string_view DetailSeparator = "  ·  ";
 
 std::string Joined(const std::vector<std::string>& parts) { return fmt::to_string(fmt::join(parts, DetailSeparator)); }
@@ -88,6 +90,7 @@ void ReplayLibraryDialog::Create() {
 bool ReplayLibraryDialog::WireUI(doc::Element& root) {
     if (!(_list = root.Find<doc::ListView>("list"))) return false;
     LocalizeTree(root);
+    _list->rowHeight = RowHeight;
     _list->make = [this] { return MakeRow(); };
     _list->bind = [this](doc::Element& row, int index) { BindRow(row, index); };
     TrackUnwire([list = _list] { list->SetCount(0), list->make = {}, list->bind = {}; });
@@ -159,8 +162,8 @@ void ReplayLibraryDialog::BindRow(doc::Element& row, int index) {
     if (&row == _armedRow) Disarm();
     if (std::exchange(_bound[&row], index) != index && &row == _renamingRow) CancelRename();
     const StoredReplay& replay = _replays[index];
-    row.Find<doc::Label>("level")->Set(ReplayLibrary::DisplayName(replay));
-    row.Find<doc::Label>("info")->Set(InfoLine(replay));
+    row.Find<doc::Label>("level")->Set(EscapeRichText(ReplayLibrary::DisplayName(replay)));
+    row.Find<doc::Label>("info")->Set(EscapeRichText(InfoLine(replay)));
     row.Find("thumb")->Inline().BackgroundImage(doc::Picture(Thumbnail(replay)));
     BindResult(row, replay);
     row.Class("is-unavailable", !ReplayLibrary::IsAvailable(replay));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/path.h"
+#include "engine/core/task.h"
 #include "game/Replay/recording/replay_recording.h"
 #include "game/data/records/media.h"
 
@@ -46,6 +47,7 @@ Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbn
 Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {});  // file and row, no more
 Response<> SaveEdits(const ReplayRecording&);                                               // if the library holds it
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
+engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);  // is not kept
 Response<> SetSaved(const StoredReplay&, bool);  // one that is no longer saved may have to make room at once
 Response<> Delete(const StoredReplay&);
 Response<> PruneRecent(std::string_view userId);

@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/OnlineServices/Parse/account.h"
+#include "game/Replay/ghost/replay_ghost.h"
 #include "game/Replay/library/replay_library.h"
 #include "game/Replay/recorder/replay_recorder.h"
 #include "game/Replay/session/hidden_game_ui.h"
@@ -124,6 +125,7 @@ void ReplaySession::Discard() {
 
 void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& level) {
     CarController* const player = Generator::Trucks::PlayerTruck.Get();
+    ReplayGhost::BeginRun(gameMode, level.get(), player);
     if (!Enabled() || !player || (!level && RuntimeSceneEditor::IsRunning())) return;
     ReplaySession& session = Instance();
     Discard();
@@ -221,6 +223,7 @@ void ReplaySession::SetChampionship(const GameEntities::ChampionshipResults* res
 // ---- The end of a run
 
 bool ReplaySession::FinishRun() {
+    ReplayGhost::Finish();
     if (!_instance || _instance->_offered) return false;
     ReplaySession& session = *_instance;
     if (const std::unique_ptr<ReplayRecorder> recorder = std::move(session._recorder)) {

@@ -6,6 +6,8 @@
 #include "engine/physics/contact.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/Replay/ghost/replay_ghost.h"
+#include "game/Replay/session/replay_session.h"
 #include "game/RuntimeEditor/Common/gamemodes/dragrace_data.h"
 #include "game/driving/hud/drag/drag_display.h"
 #include "game/driving/hud/drag/splits.h"
@@ -103,6 +105,11 @@ void DragRaceGameModeRunner::OnGo() {
     KRBRacingLine::CheckpointSetup(other, *opponent_, reached, float(Time::Now()));
 }
 
+void DragRaceGameModeRunner::OnRecording() {
+    ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
+    ReplayGhost::SetClock([panel = display_->dragSplits] { return panel ? panel->TimeSinceStart() : NAN; });
+}
+
 void DragRaceGameModeRunner::OnPhysics() {
     if (CurrentPhase() == Phase::Running) display_->dragSplits->ManualFixedUpdate();
 }
@@ -132,7 +139,9 @@ void DragRaceGameModeRunner::OnRun() {
 
 void DragRaceGameModeRunner::Judge() {
     const std::string time = TimeHelperS::MSSmm(*playerTime);
-    if (opponentTime && *opponentTime < *playerTime)
+    const bool lost = opponentTime && *opponentTime < *playerTime;
+    ReplaySession::SetResult(opponent_ ? 1 + lost : 0, opponent_ ? 2 : 1, *playerTime, false);
+    if (lost)
         return Finish(
             {"run_lost", "YOU LOSE"},
             LanguageKey("run_drag_times", "Time: {0}\nOpponent: {1}").With(time, TimeHelperS::MSSmm(*opponentTime)));

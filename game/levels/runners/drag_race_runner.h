@@ -13,6 +13,7 @@ class UIDrag;
 class DragRaceGameModeRunner final : public GameModeRunnerBase {
 public:
     std::vector<PlayMode> GetPlayModes() const override;  // one for each lane
+    std::string RecordedMode() const override { return "Drag"; }
     void Respawn() override;
     bool CanReloadTruck() const override { return false; }  // the referee follows this one
 
@@ -24,9 +25,11 @@ public:
 
 private:
     const engine::Transform& StartPlace() const override { return lane_->GetTransform(); }
+    bool IsRace() const override { return true; }
     void OnInitialize() override;
     void OnSetUp() override;
     void OnGo() override;
+    void OnRecording() override;
     void OnRun() override;
     void OnTearDown() override;
 

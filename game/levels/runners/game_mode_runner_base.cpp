@@ -163,7 +163,9 @@ void GameModeRunnerBase::Go() {
     if (tricks_) tricks_->Initialise(*truck);
     if (clock_) clock_->StartTimer(seconds_, false);
     OnGo();
-    if (!IsTestDrive()) ReplaySession::BeginRun(RecordedMode(), IsRace(), publishedLevel);
+    if (IsTestDrive()) return;
+    ReplaySession::BeginRun(RecordedMode(), IsRace(), publishedLevel);
+    OnRecording();
 }
 
 void GameModeRunnerBase::OnUpdate() {

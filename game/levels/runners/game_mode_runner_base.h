@@ -74,6 +74,7 @@ protected:
     virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
     virtual void OnSetUp() {}       // the player's truck stands
     virtual void OnGo() {}
+    virtual void OnRecording() {}  // never in a test drive
     virtual void OnRun() {}       // each frame
     virtual void OnTearDown() {}  // displays and trucks go by themselves
 

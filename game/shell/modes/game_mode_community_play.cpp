@@ -6,6 +6,7 @@
 #include "engine/physics/physics.h"
 #include "engine/types/codec.h"
 #include "game/OnlineServices/Parse/connection.h"
+#include "game/Replay/ghost/replay_ghost.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/data/store/database.h"
 #include "game/framework/core/time_scale.h"
@@ -85,7 +86,7 @@ void GameModeCommunityPlay::StartRunner() {
                     "No GameModeRunnerBase for tag '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
     runner = *match;
     ended = runner->OnEndGamemode.Add([this](GameModeRunnerBase::CloseMode how) { OnRunEnded(how); });
-    restarted = runner->OnRestartGamemode.Add(&RuntimeEditorPlayMode::RestartPlayMode);
+    restarted = runner->OnRestartGamemode.Add([] { ReplayGhost::Hold(), RuntimeEditorPlayMode::RestartPlayMode(); });
     try {
         runner->Initialize(publishedLevel, gameModeParams);
     } catch (const std::exception&) {

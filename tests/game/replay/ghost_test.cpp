@@ -1,0 +1,110 @@
+#include "engine/net/web.h"
+#include "engine/physics/collider.h"
+#include "game/OnlineLevelStore/published_level.h"
+#include "game/Replay/ghost/replay_ghost.h"
+#include "game/Replay/session/replay_session.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/levels/career/game_mode_freestyle.h"
+#include "tests/game/levels/career_fixture.h"
+#include "tests/game/online/cloud_stand_in.h"
+
+using namespace engine;
+using namespace KRB::OnlineLevelStore;
+
+namespace game {
+namespace {
+
+// The player's own first three seconds lie on a server, as Rita's.
+class ReplayGhostTest : public CareerModeTest {
+protected:
+    ReplayGhostTest() {
+        Enter<GameModeFreestyle>(1, false, true, false);
+        for (int frame = 0; frame < 1200 && !ReplaySession::IsRecording(); frame++) Frame();
+        Truck().AddController(std::make_shared<InputNone>());
+        Truck().inputController->throttle = 0.4f;
+        Run(2);
+        afterTwoSeconds = Truck().GetTransform().Position();
+        Truck().inputController->throttle = 0;
+        Run(1);
+        ReplaySession::FinishRun();
+        ReplaySession::LastRecording()->Meta.RevisionId = "r1";
+        file = ReplaySession::LastRecording()->ToBytes();
+        ConnectTo("https://backend.test/parse");
+        ReplayGhost::SetWanted(true);
+    }
+
+    // Answers are kept for a while, so each case has a level of its own.
+    void Begin(const std::string& id, const std::string& revision = "r1") {
+        const auto level = std::make_shared<PublishedLevel>();
+        level->SetId(id);
+        (level->ActiveRevision = std::make_shared<Revision>())->SetId(revision);
+        ReplayGhost::BeginRun("Freestyle", level.get(), &Truck());
+    }
+    static std::string Text(const char* label) {
+        const auto shown = Find::First<ReplayGhost>()->Root()->Find<doc::Label>(label);
+        return shown->Has("hidden") ? "" : shown->Get();
+    }
+    WebReply Serve(const WebRequest& request) {
+        const auto says = [](const std::string& result) {
+            const std::string json = R"({"result":)" + result + "}";
+            return WebReply{.body = {json.begin(), json.end()}};
+        };
+        if (request.url.contains("rita.krbr")) return downloads++, WebReply{.body = file};
+        if (request.url.contains("Distribution"))
+            return says(R"({"points":[{"rank":1,"score":9000000,"name":"Rita"},{"rank":2,"score":10,"name":"Sam"}]})");
+        const std::string row = R"({"__type":"Object","className":"Leaderboards","objectId":)";
+        return says("[" + row + R"("a"},)" + row + R"("b","replayUrl":")" + address + "\"}]");
+    }
+
+    Vec3 afterTwoSeconds;
+    Bytes file;
+    std::string address = "https://files.test/rita.krbr";
+    int downloads = 0;
+    Subscription server = Web::Answer([this](const WebRequest& request) { return Serve(request); });
+};
+
+TEST_F(ReplayGhostTest, DrivesAsRecordedTouchesNothingAndServesForTheNextRun) {
+    Begin("first");
+    Run(2);
+    const Ref ghost = ReplayGhost::Truck();
+    ASSERT_TRUE(ghost);
+    EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds), 0.5f);
+    EXPECT_TRUE(std::ranges::none_of(ghost->GetAll<Collider>(Where::Below), &Collider::Enabled));
+
+    Truck().trickController->Total = 0;
+    Run(5);
+    EXPECT_EQ(Text("player-rank"), "3");
+    EXPECT_TRUE(Text("ghost-name").starts_with("Sam"));
+    Truck().trickController->Total = 500;
+    Frame();
+    EXPECT_EQ(Text("status"), "Passed Sam!");
+    EXPECT_EQ(Text("ghost-rank"), "3");
+    Run(2.1);
+    EXPECT_TRUE(Text("ghost-name").starts_with("Rita"));
+
+    Begin("first");
+    Run(2);
+    EXPECT_EQ(ReplayGhost::Truck(), ghost.Get());
+    EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds), 0.5f);
+    EXPECT_EQ(downloads, 1);
+}
+
+TEST_F(ReplayGhostTest, SaysWhyItIsNotThere) {
+    const auto expect = [&](const char* level, const char* revision, const char* words) {
+        Begin(level, revision);
+        Run(0.5);
+        EXPECT_TRUE(Text("status").contains(words)) << level << ": " << Text("status");
+        EXPECT_FALSE(ReplayGhost::Truck());
+    };
+    expect("republished", "r2", "older version");
+    file.resize(file.size() / 2);
+    expect("damaged", "r1", "not available");
+    address = "file:///etc/rita.krbr";
+    expect("prying", "r1", "not available");
+    EXPECT_EQ(downloads, 2);
+    address = "";
+    expect("unfilmed", "r1", "No ghost");
+}
+
+}  // namespace
+}  // namespace game
