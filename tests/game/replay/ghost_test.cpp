@@ -1,5 +1,6 @@
 #include "engine/net/web.h"
 #include "engine/physics/collider.h"
+#include "engine/scene/transform.h"
 #include "game/OnlineLevelStore/published_level.h"
 #include "game/Replay/ghost/replay_ghost.h"
 #include "game/Replay/session/replay_session.h"
@@ -47,9 +48,13 @@ protected:
     WebReply Serve(const WebRequest& request) {
         const auto says = [](const std::string& result) {
             const std::string json = R"({"result":)" + result + "}";
-            return WebReply{.body = {json.begin(), json.end()}};
+            const Span bytes = AsBytes(json);
+            return WebReply{.body = {bytes.begin(), bytes.end()}};
         };
-        if (request.url.contains("rita.krbr")) return downloads++, WebReply{.body = file};
+        if (request.url == address) {
+            EXPECT_TRUE(request.foreign) << "or a leaderboard could name a file of this machine";
+            return downloads++, WebReply{.body = file};
+        }
         if (request.url.contains("Distribution"))
             return says(R"({"points":[{"rank":1,"score":9000000,"name":"Rita"},{"rank":2,"score":10,"name":"Sam"}]})");
         const std::string row = R"({"__type":"Object","className":"Leaderboards","objectId":)";
@@ -99,9 +104,6 @@ TEST_F(ReplayGhostTest, SaysWhyItIsNotThere) {
     expect("republished", "r2", "older version");
     file.resize(file.size() / 2);
     expect("damaged", "r1", "not available");
-    address = "file:///etc/rita.krbr";
-    expect("prying", "r1", "not available");
-    EXPECT_EQ(downloads, 2);
     address = "";
     expect("unfilmed", "r1", "No ghost");
 }
