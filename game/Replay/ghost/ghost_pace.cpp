@@ -6,7 +6,8 @@ using namespace engine;
 
 namespace game {
 
-GhostPace::GhostPace(ReplayRecording::Shared recording, int truck, RacingLine* drag) : _recording(std::move(recording)), _truck(truck) {
+GhostPace::GhostPace(ReplayRecording::Shared recording, int truck, RacingLine* drag)
+    : _recording(std::move(recording)), _truck(truck) {
     constexpr float kLongestRace = 1000;  // seconds: the file is a stranger's
     const int root = _recording->Trucks[truck].RootTrack;
     if (!drag || root < 0) return;

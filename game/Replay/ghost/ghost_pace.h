@@ -13,7 +13,7 @@ class GhostPace {
 public:
     static constexpr float ProgressStep = 0.05f;  // seconds
 
-    GhostPace() = default;                                         // without a rival
+    GhostPace() = default;                                            // without a rival
     GhostPace(ReplayRecording::Shared, int truck, RacingLine* drag);  // the line may be null
 
     std::optional<float> ScoreShare(float time) const;  // of his final score. None: he has none

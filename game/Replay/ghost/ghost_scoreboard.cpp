@@ -9,11 +9,14 @@ using namespace engine;
 
 namespace game {
 
-void GhostScoreboard::Write(const char* label, const std::string& text) const { _root.Find<ui::doc::Label>(label)->Set(text); }
+void GhostScoreboard::Write(const char* label, const std::string& text) const {
+    _root.Find<ui::doc::Label>(label)->Set(text);
+}
 
 std::string GhostScoreboard::Show(const Rivals::Ladder& ladder, const Standing& player) {
     _root.Class("hidden", false);
-    if (std::exchange(_shownYou, player.score) != player.score) Write("player-score", player.score ? FormatNumber(*player.score, "N0") : "");
+    if (std::exchange(_shownYou, player.score) != player.score)
+        Write("player-score", player.score ? FormatNumber(*player.score, "N0") : "");
     const int above = ladder->CountAbove(player.key), rank = ladder->RankOf(player.key, above);
     if (std::exchange(_shownRank, rank) != rank) Write("player-rank", std::to_string(rank));
 
@@ -27,7 +30,8 @@ std::string GhostScoreboard::Show(const Rivals::Ladder& ladder, const Standing& 
 void GhostScoreboard::ShowRival(const Rivals::Ladder& ladder, int index, bool below, const Standing& player) {
     const int score = player.score ? RoundToInt(float(ladder->ScoreAt(index)) * player.pace) : ladder->ScoreAt(index);
     const bool another = std::exchange(_shownRival, index) != index;
-    if (std::exchange(_shownBelow, below) != below || another) Write("ghost-rank", std::to_string(ladder->RankAt(index) + below));
+    if (std::exchange(_shownBelow, below) != below || another)
+        Write("ghost-rank", std::to_string(ladder->RankAt(index) + below));
     if (std::exchange(_shownRivalScore, score) != score || another) {
         const LanguageKey row = player.score ? LanguageKey("ghost_rival_row", "") : LanguageKey("ghost_rival_row_time", "");
         const std::string value = player.score ? FormatNumber(score, "N0") : TimeHelperS::MSSmm(score / 1000.f);

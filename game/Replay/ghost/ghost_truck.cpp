@@ -29,11 +29,15 @@ template <class... T> static void SwitchOffAll(const CarController& car) {
 }
 
 GhostTruck::GhostTruck(ReplayRecording::Shared recording, int truck, Transform& parent)
-    : _recording(std::move(recording)), _truck(truck), _car(&BuildTruck(*_recording, truck, true)), _wheels(CornerWheels(*_car)) {
+    : _recording(std::move(recording)),
+      _truck(truck),
+      _car(&BuildTruck(*_recording, truck, true)),
+      _wheels(CornerWheels(*_car)) {
     _car->GetTransform().SetParent(&parent, Keep::World);
     MakeGhost();
     for (ReplayTrack& track : _recording->Tracks)
-        track.Live = track.Truck == truck && track.PieceRef < 0 ? ResolveRelative(_car->GetTransform(), track.Path) : nullptr;
+        track.Live =
+            track.Truck == truck && track.PieceRef < 0 ? ResolveRelative(_car->GetTransform(), track.Path) : nullptr;
 }
 
 GhostTruck::~GhostTruck() {

@@ -37,7 +37,8 @@ bool ReplayGhost::Wanted() { return Setting(SystemPropertyEnum::GhostMode, false
 bool ReplayGhost::LeagueWanted() { return Setting(SystemPropertyEnum::LeagueGhostMode, true); }
 
 void ReplayGhost::SetWanted(bool on) {
-    for (auto which : {SystemPropertyEnum::GhostMode, SystemPropertyEnum::LeagueGhostMode}) Database::SetSystemProperty(which, on);
+    for (auto which : {SystemPropertyEnum::GhostMode, SystemPropertyEnum::LeagueGhostMode})
+        Database::SetSystemProperty(which, on);
 }
 
 // ---- Runs
@@ -52,7 +53,8 @@ void ReplayGhost::BeginRun(std::string mode, const Level* level, CarController* 
         _instance = &object.Add<ReplayGhost>();
     }
     _instance->_player = player;
-    _instance->Run({std::move(league), level->Id(), std::move(mode)}, level->ActiveRevision ? level->ActiveRevision->Id() : "", wanted);
+    _instance->Run({std::move(league), level->Id(), std::move(mode)},
+                   level->ActiveRevision ? level->ActiveRevision->Id() : "", wanted);
 }
 
 void ReplayGhost::Run(Rivals::Course course, std::string revision, bool wanted) {
@@ -157,29 +159,36 @@ GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghost
     if (_course.mode == DragMode) {
         const InputBase* const driver = _player ? _player->inputController.get() : nullptr;
         if (!driver) return {-kInfinity, {}};
-        return {_pace.DragKey(elapsed, driver->trackPercentage, driver->dragRacingLine && driver->dragRacingLine->Finished), {}};
+        return {_pace.DragKey(elapsed, driver->trackPercentage, driver->dragRacingLine && driver->dragRacingLine->Finished),
+                {}};
     }
     const int score = _player && _player->trickController ? _player->trickController->Total : 0;
     const Ref<UITimerCountDown> timer = UITimerCountDown::Instance();
-    const float pace = _pace.ScoreShare(ghostTime).value_or(timer && timer->TargetTime() > 0 ? Clamp01(elapsed / timer->TargetTime()) : 1);
+    const float pace =
+        _pace.ScoreShare(ghostTime).value_or(timer && timer->TargetTime() > 0 ? Clamp01(elapsed / timer->TargetTime()) : 1);
     return {score < 1 ? 0 : pace > 0 ? float(score) / pace : kInfinity, score, pace};
 }
 
 void ReplayGhost::UpdateScoreboard(bool visible, float elapsed, float ghostTime) {
-    if (!visible || !_board || PostRunScreen::IsShowing() || (!_start && _course.mode == DragMode)) return _scoreboard->Hide();
+    if (!visible || !_board || PostRunScreen::IsShowing() || (!_start && _course.mode == DragMode))
+        return _scoreboard->Hide();
     const std::string passed = _scoreboard->Show(_board, PlayerStanding(elapsed, ghostTime));
     if (!passed.empty() && Time::Unscaled() >= _statusUntil)
         ShowStatus(Language::GetTranslation(LanguageKey("ghost_passed", "Passed {0}!").With(passed)), PassedSeconds);
 }
 
-void ReplayGhost::ShowStatus(std::string text, double seconds) { _statusText = std::move(text), _statusUntil = Time::Unscaled() + seconds; }
+void ReplayGhost::ShowStatus(std::string text, double seconds) {
+    _statusText = std::move(text), _statusUntil = Time::Unscaled() + seconds;
+}
 
 // ---- Its life
 
 void ReplayGhost::OnAwake() { GameModeMachine::OnLoading.Add(this, &ReplayGhost::OnModeChanging); }
 
 doc::PanelSettings* ReplayGhost::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(0); }
-void ReplayGhost::ConfigureDocument(doc::Document& document) { document.markup = Assets::Load<doc::Markup>("UI/ReplayGhost"); }
+void ReplayGhost::ConfigureDocument(doc::Document& document) {
+    document.markup = Assets::Load<doc::Markup>("UI/ReplayGhost");
+}
 
 bool ReplayGhost::WireUI(doc::Element& root) {
     if (!(_status = root.Find<doc::Label>("status"))) return false;

@@ -46,9 +46,11 @@ Lookups<Ladder> s_ladders;
 
 Task<Found> FetchLeaderAsync(Course course) {
     const CancelSource patience({}, BoardTimeout);
-    const auto leader = co_await LevelGroupLeaderboards::GetLevelGroupLeader(*course.league, course.level, course.mode, patience.Token());
+    const auto leader =
+        co_await LevelGroupLeaderboards::GetLevelGroupLeader(*course.league, course.level, course.mode, patience.Token());
     co_return leader.Cast([](const auto& row) {
-        return row ? std::make_shared<Rival>(row->DisplayName, row->DisplayScore(), row->ReplayUrl, row->LevelScore) : nullptr;
+        return row ? std::make_shared<Rival>(row->DisplayName, row->DisplayScore(), row->ReplayUrl, row->LevelScore)
+                   : nullptr;
     });
 }
 
@@ -63,7 +65,9 @@ Task<Found> FetchRivalAsync(Course course) {
     });
 }
 
-Task<Response<Ladder>> FetchLadderAsync(Course course) { return Leaderboards::GetScoreDistribution(course.league, course.level, course.mode); }
+Task<Response<Ladder>> FetchLadderAsync(Course course) {
+    return Leaderboards::GetScoreDistribution(course.league, course.level, course.mode);
+}
 
 Task<> PrefetchReplay(Course course) {
     const Found found = co_await FindRivalAsync(course);
@@ -77,7 +81,9 @@ Promise<Response<ReplayRecording::Shared>> Rival::Download() {
     return *_download;
 }
 
-Promise<Found> FindRivalAsync(const Course& course) { return s_rivals.Find(course, course.league ? &FetchLeaderAsync : &FetchRivalAsync); }
+Promise<Found> FindRivalAsync(const Course& course) {
+    return s_rivals.Find(course, course.league ? &FetchLeaderAsync : &FetchRivalAsync);
+}
 Promise<Response<Ladder>> FindLadderAsync(const Course& course) { return s_ladders.Find(course, &FetchLadderAsync); }
 void ForgetRival(const Course& course) { s_rivals.Forget(course); }
 

@@ -54,10 +54,12 @@ void BindResult(doc::Element& row, const StoredReplay& replay) {
     const bool placed = replay.dnf || replay.placement > 0;
     doc::Label& place = *row.Find<doc::Label>("place");
     place.Set(Language::GetTranslation(
-        replay.dnf ? LanguageKey("DNF", "DNF") : LanguageKey("replay_placement", "#{0} OF {1}").With(replay.placement, replay.racers)));
+        replay.dnf ? LanguageKey("DNF", "DNF")
+                   : LanguageKey("replay_placement", "#{0} OF {1}").With(replay.placement, replay.racers)));
     place.Class("hidden", !placed);
     place.Class("is-dnf", replay.dnf);
-    for (int rank = 1; const char* style : {"is-first", "is-second", "is-third"}) place.Class(style, replay.placement == rank++ && !replay.dnf);
+    for (int rank = 1; const char* style : {"is-first", "is-second", "is-third"})
+        place.Class(style, replay.placement == rank++ && !replay.dnf);
 
     std::vector<std::string> stats;
     const auto add = [&](bool known, const LanguageKey& key, const std::string& value) {
@@ -132,7 +134,9 @@ void ReplayLibraryDialog::Refresh() {
     FindElement("tab-recent")->Class("is-active", !_showSaved);
     FindElement("tab-saved")->Class("is-active", _showSaved);
     _replays = ReplayLibrary::List();
-    std::erase_if(_replays, [](const StoredReplay& replay) { return !(_showSaved ? replay.saved : ReplayLibrary::IsAvailable(replay)); });
+    std::erase_if(_replays, [](const StoredReplay& replay) {
+        return !(_showSaved ? replay.saved : ReplayLibrary::IsAvailable(replay));
+    });
     FindElement("empty")->Class("hidden", !_replays.empty());
     _list->Class("hidden", _replays.empty());
     _list->SetCount(int(_replays.size()));
@@ -152,9 +156,12 @@ doc::Ptr<doc::Element> ReplayLibraryDialog::MakeRow() {
     wire("rename-ok-btn", &ReplayLibraryDialog::CommitRename);
     WireClick(row.Find<doc::Button>("rename-cancel-btn"), [this] { CancelRename(); });
     WireClick(row.Find<doc::Button>("watch-btn"), [this, &row] { SoundManager::Play("TAP"), WatchStored(ReplayOf(row)); });
-    row.Find("name-field")->On<doc::KeyDown>([this, &row](doc::KeyDown& press) {
-        if (press.key == Key::Enter || press.key == Key::NumpadEnter) CommitRename(row);
-    }, doc::Phase::Down);
+    row.Find("name-field")
+        ->On<doc::KeyDown>(
+            [this, &row](doc::KeyDown& press) {
+                if (press.key == Key::Enter || press.key == Key::NumpadEnter) CommitRename(row);
+            },
+            doc::Phase::Down);
     return made;
 }
 
@@ -193,7 +200,8 @@ void ReplayLibraryDialog::ToggleSaved(doc::Element& row) {
     const StoredReplay replay = ReplayOf(row);
     const Response<> done = ReplayLibrary::SetSaved(replay, !replay.saved);
     if (!done.Success()) {
-        DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, done, "ReplayLibrary.SetSaved " + replay.replayId);
+        DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, done,
+                                        "ReplayLibrary.SetSaved " + replay.replayId);
     } else if (!replay.saved) {
         Flash(*row.Find("save-btn"), "is-popped", SavePopMs);
         Flash(*FindElement("tab-saved"), "is-flash", TabFlashMs);
@@ -209,7 +217,8 @@ void ReplayLibraryDialog::Delete(doc::Element& row) {
     }
     const StoredReplay replay = ReplayOf(row);
     if (const Response<> done = ReplayLibrary::Delete(replay); !done.Success())
-        DialogUtil::ShowReportableError({"replay_delete_failed", "Couldn't delete the replay."}, done, "ReplayLibrary.DeleteAsync " + replay.replayId);
+        DialogUtil::ShowReportableError({"replay_delete_failed", "Couldn't delete the replay."}, done,
+                                        "ReplayLibrary.DeleteAsync " + replay.replayId);
     Refresh();
 }
 

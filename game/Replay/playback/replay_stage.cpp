@@ -18,7 +18,8 @@ using namespace engine;
 
 namespace game {
 
-ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart) : _recording(recording), _props(recording) {
+ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart)
+    : _recording(recording), _props(recording) {
     BuildGroups();
     for (int i = 0; recording.HasTruck(i); i++)
         if (recording.Trucks[i].Live) TakeTruck(i);

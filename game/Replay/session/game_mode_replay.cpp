@@ -77,9 +77,11 @@ Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
 }
 
 static Task<std::shared_ptr<Revision>> RecordedRevision(ReplayMeta meta) {
-    if (meta.PublishedLevelId.empty() || meta.RevisionId.empty()) throw Error("Replay " + meta.Id + " has no community level revision.");
+    if (meta.PublishedLevelId.empty() || meta.RevisionId.empty())
+        throw Error("Replay " + meta.Id + " has no community level revision.");
     const CancelSource patience({}, kRevisionTimeout);
-    const auto revisions = co_await Revision::GetAllByLevel(meta.PublishedLevelId, false, kMostRevisions, {}, patience.Token());
+    const auto revisions =
+        co_await Revision::GetAllByLevel(meta.PublishedLevelId, false, kMostRevisions, {}, patience.Token());
     if (!revisions.Success()) std::rethrow_exception(revisions.Exception());
     for (const auto& revision : revisions.Value())
         if (revision->Id() == meta.RevisionId) co_return revision;

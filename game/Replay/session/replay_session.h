@@ -42,7 +42,8 @@ public:
 
     // ---- Recording
     // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
-    static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>& = {});
+    static void BeginRun(std::string gameMode, bool timed,
+                         const std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>& = {});
     static bool IsRecording();
     static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
     static void EndRun();     // the same, and offers to watch it

@@ -68,15 +68,15 @@ protected:
     virtual const engine::Transform& StartPlace() const = 0;
     virtual bool HasCeremony() const { return true; }  // cameras and lights before the start
 
-    virtual bool IsRace() const { return false; }      // time counts, and tricks don't
+    virtual bool IsRace() const { return false; }  // time counts, and tricks don't
 
     // In the order of a run.
     virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
     virtual void OnSetUp() {}       // the player's truck stands
     virtual void OnGo() {}
     virtual void OnRecording() {}  // never in a test drive
-    virtual void OnRun() {}       // each frame
-    virtual void OnTearDown() {}  // displays and trucks go by themselves
+    virtual void OnRun() {}        // each frame
+    virtual void OnTearDown() {}   // displays and trucks go by themselves
 
     void Finish(LanguageKey title, LanguageKey message);
     void Leave(CloseMode);

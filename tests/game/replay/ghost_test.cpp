@@ -103,9 +103,9 @@ TEST_F(ReplayGhostTest, SaysWhyItIsNotThere) {
     };
     expect("republished", "r2", "older version");
     file.resize(file.size() / 2);
-    expect("damaged", "r1", "not available");
+    expect("damaged", "r1", "Ghost unavailable");
     address = "";
-    expect("unfilmed", "r1", "No ghost");
+    expect("unfilmed", "r1", "no top replay");
 }
 
 }  // namespace
