@@ -14,7 +14,9 @@ void main() {
 in vec3 point;
 in float major;
 void main() {
-    float near = 1.0 - clamp(distance(point, cameraPoint) / mix(110.0, 190.0, major), 0.0, 1.0);
+    vec3 away = point - cameraPoint;
+    away.y = min(abs(away.y), 60.0);  // a flat view stands very high
+    float near = 1.0 - clamp(length(away) / mix(110.0, 190.0, major), 0.0, 1.0);
     outColour = vec4(_Color.rgb, _Color.a * mix(0.45, 1.3, major) * near);
 }
 #endif

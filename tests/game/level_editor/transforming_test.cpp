@@ -1,3 +1,4 @@
+#include "engine/ui/event_system.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/move_transform_gizmo.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/rotate_transform_gizmo.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/scale_rect_transform_gizmo.h"
@@ -228,6 +229,35 @@ TEST_F(TransformingTest, CarryingFollowsTheGroundAndEndsAtTheEdgeOfTheScreen) {
     EXPECT_TRUE(Input::findOnScreen("handle_turn")) << "the other handles are back";
 }
 
+TEST_F(TransformingTest, AFingerMovesTheGizmoOrElseTheFreeCamera) {
+    const auto screen = Touchscreen::Add("Fingers");
+    const auto swipe = [&](Vec2 from, Vec2 by) {
+        for (int step = 0; step <= 6; step++) {
+            const TouchPhase phase = step == 0 ? TouchPhase::Began : step == 6 ? TouchPhase::Ended : TouchPhase::Moved;
+            screen->Queue({.position = from + by * (float(step) / 6), .phase = phase});
+            Frame();
+        }
+        Run(0.6);
+    };
+    ClickOn("editor_drone");
+    Select({&crate});
+    const auto& gizmo = Choose<MoveTransformGizmo>("tool_move");
+    const Transform& eye = ViewCamera::Active()->GetTransform();
+    const Vec3 eyeAtFirst = eye.Position();
+
+    swipe(Seen(gizmo.Pivot() + Vec3::Right() * Arm(gizmo)), {60, 0});
+    EXPECT_GT(at.Position().x, 2);
+    EXPECT_TRUE(IsNear(eye.Position(), eyeAtFirst));
+
+    swipe(Seen({10, 0, -40}), {0, -60});
+    EXPECT_GT(eye.Position().z, eyeAtFirst.z + 1);
+    EXPECT_NEAR(eye.Position().y, eyeAtFirst.y, 0.01);
+    EXPECT_TRUE(Selection::IsSelected(&crate));
+
+    swipe(Seen({10, 0, -30}), {});
+    EXPECT_FALSE(Selection::AnyObjectsSelected()) << "a tap on nothing";
+}
+
 TEST_F(ViewportTest, TheFreeCameraLooksFliesAndStaysAboveTheGround) {
     ClickOn("editor_drone");
     const Transform& eye = ViewCamera::Active()->GetTransform();
@@ -244,6 +274,7 @@ TEST_F(ViewportTest, TheFreeCameraLooksFliesAndStaysAboveTheGround) {
     Run(2);
     EXPECT_NEAR(eye.Position().y, 1, 0.3);
     EXPECT_FALSE(Screen::CursorShown());
+    EXPECT_FALSE(ui::EventSystem::IsEditingText());
     HoldKeys({}), LetGo();
     EXPECT_TRUE(Screen::CursorShown());
 }

@@ -29,6 +29,7 @@ void FreeCamera::OnLateUpdate() {
 }
 
 void FreeCamera::OnDisable() {
+    keepsKeys_.reset();
     input_ = {};
     m_focusRoutine.reset();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/render/camera.h"
+#include "engine/ui/event_system.h"
 #include "game/RuntimeEditor/package_runtime_editor/free_camera/free_camera_input.h"
 
 namespace VYRGames::RuntimeEditor {
@@ -30,6 +31,7 @@ public:
     // Never beyond 86 degrees up or down. A positive pitch looks up.
     static engine::Quat AddRotation(engine::Quat, float yaw, float pitch);
 
+    void OnEnable() override { keepsKeys_.emplace(); }
     void OnLateUpdate() override;
     void OnDisable() override;
 
@@ -50,6 +52,7 @@ private:
     std::optional<float> TryGetTerrainHeight() const;  // of the camera above it
 
     FreeCameraInput input_;
+    std::optional<engine::ui::NavigationPause> keepsKeys_;  // else W would wander into a search field
     std::optional<Glide> m_focusRoutine;
 };
 
