@@ -50,7 +50,7 @@ public:
     VYRFramework::ResourceHandle<engine::Texture> LoadPreviewImage() const;  // of nothing, where there is none
 
     std::string Category() const override { return m_group ? m_group->m_groupingTag : ""; }
-    std::string SearchableName() const override { return (m_group ? m_group->Name() : "") + " " + DisplayName(); }
+    std::string SearchableName() const override { return Category() + " " + DisplayName(); }
     std::strong_ordering CompareTo(const SpawnableAssetMetadata& other) const {
         return DisplayName() <=> other.DisplayName();
     }
