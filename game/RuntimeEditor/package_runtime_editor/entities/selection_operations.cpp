@@ -9,6 +9,7 @@
 #include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
 #include "game/RuntimeEditor/package_runtime_editor/undo/entity_commands.h"
 #include "game/RuntimeEditor/package_runtime_editor/undo/modification_commands.h"
+#include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -140,7 +141,7 @@ void AddSelectionToGroup(RuntimeEditableEntity& group) {
         const auto* entity = object->Get<RuntimeEntityBase>();
         const Transform* const oldParent = object->GetTransform().Parent();
         if (oldParent == &target || (entity && !entity->EntityCanBeReparented())) continue;
-        UndoManager::PushAction(EntityReparentedCommand::Reparent(*object, &target));
+        Grouping::Reparent(*object, &target);
 
         const auto* left = oldParent && oldParent->Children().empty() ? oldParent->Get<RuntimeEditableEntity>() : nullptr;
         if (left && left->IsEntityGroup()) SceneObjectUtils::DestroyObject(&left->GetObject(), false);

@@ -82,7 +82,7 @@ void RaycastMovementHandle::ProcessDrag(Vec2 position, Operation& operation, con
         for (const Item& item : operation.Items())
             PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(*item.target, upright), *item.target, *hit,
                                           item.GetInitialWorldPivot() - carriedBy_);
-        Snap(operation, camera);
+        Snap(camera);
         operation.NotifyTransformationModified();
     }
     PlaceAt(position);
@@ -102,12 +102,10 @@ std::optional<Hit> RaycastMovementHandle::TryMultiRaycast(const Camera& camera, 
     return castBeside(*operation.First());
 }
 
-void RaycastMovementHandle::Snap(Operation& operation, const Camera& camera) {
+void RaycastMovementHandle::Snap(const Camera& camera) {
     if (InputSettings::ObjectSnapping() == Input::Held(Key::LeftCtrl) || !m_selectedSnapPointsOnDragStart || !m_snapGizmo)
         return;
-    snapped_ = HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *m_selectedSnapPointsOnDragStart, *m_snapGizmo);
-    if (snapped_)
-        for (const Item& item : operation.Items()) snapped_->Apply(item.GetTransform());
+    snapped_ = HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *m_selectedSnapPointsOnDragStart, *m_snapGizmo, dragged_);
 }
 
 void RaycastMovementHandle::OnDragEnded() {

@@ -52,7 +52,7 @@ private:
     void OnDragEnded() override;
 
     std::optional<engine::Hit> TryMultiRaycast(const engine::Camera&, engine::Vec2 screen, const Operation&) const;
-    void Snap(Operation&, const engine::Camera&);
+    void Snap(const engine::Camera&);
     void DrawUnsnappedGhostObject(const engine::SceneObject&, engine::Camera&) const;
 
     engine::Vec2 m_handleStartScreenPos, m_objectStartScreenPos, m_recticleScreenPos;

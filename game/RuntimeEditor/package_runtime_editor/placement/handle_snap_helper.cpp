@@ -129,10 +129,13 @@ void AddVisualPointsForSelected(const Camera& camera, SnapPointGizmos& gizmo, co
 }
 
 std::optional<SnappedData> Snap(const Camera& camera, std::span<const SnapPointCache> others,
-                                const SnapPointProvider& selected, SnapPointGizmos& gizmo) {
+                                const SnapPointProvider& selected, SnapPointGizmos& gizmo, std::span<const Ref<SceneObject>> dragged) {
     const std::optional<SnappingResult> match = FindBestSnapPoint(camera, others, selected, gizmo);
+    const std::optional<SnappedData> snap = match.transform(&SnappingResult::Correction);
+    for (const Ref<SceneObject>& object : dragged)
+        if (snap && object) snap->Apply(object->GetTransform());
     AddVisualPointsForSelected(camera, gizmo, selected, match ? match->selectedNodeIndex : -1);
-    return match.transform(&SnappingResult::Correction);
+    return snap;
 }
 
 }  // namespace HandleSnapHelper

@@ -42,9 +42,9 @@ std::optional<SnappingResult> FindBestSnapPoint(const engine::Camera&, std::span
 void AddVisualPointsForSelected(const engine::Camera&, RuntimeGizmos::SnapPointGizmos&, const SnapPointProvider& selected,
                                 int activeIndex);  // -1: none has snapped
 
-// Both of these, for one step of a drag.
+// Both of these, for one step of a drag. Where points match, the dragged objects are moved.
 std::optional<SnappedData> Snap(const engine::Camera&, std::span<const SnapPointCache> others,
-                                const SnapPointProvider& selected, RuntimeGizmos::SnapPointGizmos&);
+                                const SnapPointProvider& selected, RuntimeGizmos::SnapPointGizmos&, std::span<const engine::Ref<engine::SceneObject>> dragged);
 
 }  // namespace HandleSnapHelper
 }  // namespace VYRGames::RuntimeEditor::Handles
