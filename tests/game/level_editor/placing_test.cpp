@@ -1,3 +1,4 @@
+#include "engine/core/random.h"
 #include "engine/ui/canvas/scrolling.h"
 #include "game/RuntimeEditor/package_runtime_editor/brushes/prop_brushes.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/asset_activation_ui.h"
@@ -156,13 +157,13 @@ TEST_F(PlacingTest, DeferredDropsWaitForTheirAnswer) {
 TEST_F(PlacingTest, AStrokeKeepsItsSpacingAndIsOneStep) {
     ClickOn("tool_scatter");
     Find::First<Brushes::PropScatterBrush>()->m_brushKey = "junk";
+    Random::Shared().Seed(7);
     EXPECT_TRUE(Placed().empty());
     DragMouse(Seen({-10, 0, -15}), Seen({15, 0, -15}));
     const std::vector<SceneObject*> props = Placed();
     ASSERT_GT(props.size(), 8u);
     for (const SceneObject* one : props) {
-        EXPECT_LT(std::abs(one->GetTransform().Position().z + 15), 9)
-            << "the radius, and the cursor climbs onto what is painted";
+        EXPECT_LT(std::abs(one->GetTransform().Position().z + 15), 6.1) << "the radius";
         for (const SceneObject* another : props)
             if (one != another)
                 EXPECT_GE(Distance(one->GetTransform().Position(), another->GetTransform().Position()), 3.49);

@@ -4,6 +4,7 @@
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/framework/util/vectors.h"
 
 using namespace engine;
 
@@ -78,7 +79,8 @@ void EditorBrushTool::Dab(Vec3 centre) {
         const auto hit =
             Physics::Raycast({centre + Vec3{spot.x * m_radius, kCastHeight, spot.y * m_radius}, -Vec3::Up()}, kCastLength);
         if (!hit || hit->normal.y < std::cos(m_slopeLimit * kRadians)) continue;
-        if (std::ranges::any_of(m_strokePoints, [&](Vec3 painted) { return Distance(painted, hit->point) < m_spacing; }))
+        if (std::ranges::any_of(m_strokePoints,
+                                [&](Vec3 painted) { return Length(RemoveY(painted - hit->point)) < m_spacing; }))
             continue;
 
         const BrushSample sample{*hit, Length(spot), random.Range(0, std::numeric_limits<int>::max())};

@@ -22,7 +22,7 @@ public:
     float m_radius = 6;
     int m_samplesPerDab = 6;
     float m_dabTravel = 1.5f;  // metres from one dab to the next
-    float m_spacing = 2;       // between all points of a stroke
+    float m_spacing = 2;       // between all points of a stroke, as seen from above
     float m_slopeLimit = 60;   // degrees
     engine::WiredEvent<> m_onStrokeStart, m_onStrokeEnd;
 

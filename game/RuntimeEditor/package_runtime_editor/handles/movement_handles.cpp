@@ -105,7 +105,8 @@ std::optional<Hit> RaycastMovementHandle::TryMultiRaycast(const Camera& camera, 
 void RaycastMovementHandle::Snap(const Camera& camera) {
     if (InputSettings::ObjectSnapping() == Input::Held(Key::LeftCtrl) || !m_selectedSnapPointsOnDragStart || !m_snapGizmo)
         return;
-    snapped_ = HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *m_selectedSnapPointsOnDragStart, *m_snapGizmo, dragged_);
+    snapped_ = HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *m_selectedSnapPointsOnDragStart, *m_snapGizmo,
+                                      dragged_);
 }
 
 void RaycastMovementHandle::OnDragEnded() {

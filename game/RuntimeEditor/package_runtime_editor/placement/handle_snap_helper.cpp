@@ -129,7 +129,8 @@ void AddVisualPointsForSelected(const Camera& camera, SnapPointGizmos& gizmo, co
 }
 
 std::optional<SnappedData> Snap(const Camera& camera, std::span<const SnapPointCache> others,
-                                const SnapPointProvider& selected, SnapPointGizmos& gizmo, std::span<const Ref<SceneObject>> dragged) {
+                                const SnapPointProvider& selected, SnapPointGizmos& gizmo,
+                                std::span<const Ref<SceneObject>> dragged) {
     const std::optional<SnappingResult> match = FindBestSnapPoint(camera, others, selected, gizmo);
     const std::optional<SnappedData> snap = match.transform(&SnappingResult::Correction);
     for (const Ref<SceneObject>& object : dragged)

@@ -44,7 +44,8 @@ void AddVisualPointsForSelected(const engine::Camera&, RuntimeGizmos::SnapPointG
 
 // Both of these, for one step of a drag. Where points match, the dragged objects are moved.
 std::optional<SnappedData> Snap(const engine::Camera&, std::span<const SnapPointCache> others,
-                                const SnapPointProvider& selected, RuntimeGizmos::SnapPointGizmos&, std::span<const engine::Ref<engine::SceneObject>> dragged);
+                                const SnapPointProvider& selected, RuntimeGizmos::SnapPointGizmos&,
+                                std::span<const engine::Ref<engine::SceneObject>> dragged);
 
 }  // namespace HandleSnapHelper
 }  // namespace VYRGames::RuntimeEditor::Handles

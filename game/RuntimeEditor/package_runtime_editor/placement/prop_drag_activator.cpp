@@ -83,7 +83,8 @@ void PropDragActivator::MoveGhost(const Camera& camera) {
     landing_ = Landing{*hit, hit->collider};
     const auto* points = ghost.Get<SnapPointProvider>();
     if (!m_allowObjectSnapping || Input::Held(Key::LeftCtrl) || !points || !m_snapGizmo) return;
-    landing_->snap = Handles::HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *points, *m_snapGizmo, std::array{Ref(&ghost)});
+    landing_->snap = Handles::HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *points, *m_snapGizmo,
+                                                     std::array{Ref(&ghost)});
 }
 
 void PropDragActivator::OnEndDrag(bool cancelled) {
