@@ -236,6 +236,33 @@ TEST_F(InspectorTest, ChoicesTimesAndButtons) {
     EXPECT_EQ(std::pair(a.pressed, b.pressed), std::pair(1, 1));
 }
 
+TEST_F(InspectorTest, AToggleWithAConditionFollowsItsAmount) {
+    Select({&a});
+    const Member& cold = *RecordOf<TorchData>().Find("cold");
+    auto& row = ToggleControl::CreateToggleConditionProperty("RuntimeEditor/Inspector/TogglePropertyUI",
+                                                             LanguageKey("test_gates", "Gates {0}/{1}"), 4, cold, {},
+                                                             *Row("cold").GetTransform().Parent());
+    row.m_conditionText = row.m_nameText;
+    row.m_EnabledObject = &row.GetObject();
+    row.RegisterTarget(a);
+    int amount = 0, told = 0;
+    row.RegisterIntConditionCallback(a, [&] { return amount; });
+    row.RegisterActionConditionCallback(a, [&] { told++; });
+    for (const int gates : {2, 1}) {
+        amount = gates;
+        row.SetEnabled(false);
+        row.SetEnabled(true);
+        EXPECT_EQ(a.cold, gates > 1);
+    }
+    row.RequestUpdateDisplay();
+    EXPECT_EQ(row.m_conditionText->text, "Gates <color=yellow>1/4</color>");
+
+    row.m_toggle->Set(true);
+    EXPECT_EQ(told, 1);
+    row.OnConditionChanged(false);
+    EXPECT_FALSE(a.cold || row.m_toggle->interactable);
+}
+
 TEST_F(InspectorTest, OneNameRenamesAllAndOneUndoBringsEachBack) {
     Select({&a, &b, &c});
     Enter(*Row<StringInputControl>("m_inspectorName").m_inputField, "Torch");

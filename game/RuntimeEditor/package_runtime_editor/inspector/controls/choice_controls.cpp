@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/graphic.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/member_values.h"
+#include "game/framework/localization/language.h"
 
 using namespace engine;
 
@@ -18,15 +19,72 @@ namespace VYRGames::RuntimeEditor::Inspector {
 
 void ToggleControl::OnAwake() { m_toggle->changed.Add(this, &ToggleControl::OnToggled); }
 
-void ToggleControl::UpdateDisplay() { m_toggle->SetQuietly(GetFirstValue() == Value(true)); }
+void ToggleControl::UpdateDisplay() {
+    m_toggle->SetQuietly(GetFirstValue() == Value(true));
+    if (!conditionText.HasKey() || !m_conditionText) return;
+    std::string text(Language::GetTranslation(conditionText.With(CurrentAmount(), MaxAmount)));
+    const size_t lastWord = text.rfind(' ') + 1;
+    m_conditionText->text = text.insert(lastWord, "<color=yellow>") + "</color>";
+}
+
+void ToggleControl::OnToggled(bool on) {
+    Turn(on);
+    m_fulfilledCondition.Raise(on);
+    for (const auto& target : Targets(ActiveTargets()))
+        for (const auto& callback : m_conditionCallbacks.FindCallbacksForTarget(target)) callback();
+}
 
 // The whole group is one edit: half of it undone would leave two on.
-void ToggleControl::OnToggled(bool on) {
+void ToggleControl::Turn(bool on) {
     SetValue(on);
     if (on && !m_groupId.empty())
         for (ToggleControl* other : Find::All<ToggleControl>(Inactive::Include))
             if (other != this && other->m_groupId == m_groupId) other->SetValue(false);
     CommitChanges();
+}
+
+ToggleControl& ToggleControl::CreateToggleConditionProperty(const AssetKey& key, LanguageKey conditionText, int maxAmount,
+                                                            const engine::Member& member, const LanguageKey& name, Transform& parent) {
+    auto& row = Create<ToggleControl>(key, member, name, parent);
+    row.conditionText = std::move(conditionText);
+    row.MaxAmount = maxAmount;
+    return row;
+}
+
+void ToggleControl::RegisterActionConditionCallback(IInspectable& target, std::function<void()> callback) {
+    if (CanBind(target)) m_conditionCallbacks.BindTarget(&target, std::move(callback));
+}
+
+void ToggleControl::RegisterIntConditionCallback(IInspectable& target, std::function<int()> amount) {
+    if (CanBind(target)) m_conditionAmountCallback.BindTarget(&target, std::move(amount));
+}
+
+void ToggleControl::OnTargetUnregistered(const Ref<IInspectable>& target) {
+    InspectorMemberControl::OnTargetUnregistered(target);
+    m_conditionCallbacks.UnbindTarget(target);
+    m_conditionAmountCallback.UnbindTarget(target);
+}
+
+bool ToggleControl::HasCondition() const { return !m_conditionCallbacks.IsEmpty(); }
+
+int ToggleControl::CurrentAmount() const {
+    for (const auto& target : ActiveTargets())
+        if (const auto amounts = m_conditionAmountCallback.FindCallbacksForTarget(target); !amounts.empty()) return amounts[0]();
+    return 0;
+}
+
+void ToggleControl::OnEnable() {
+    if (!HasCondition()) return;
+    SetValue(CurrentAmount() > 1);
+    CommitChanges();
+}
+
+void ToggleControl::OnConditionChanged(bool met) {
+    if (!HasCondition()) return Turn(met);
+    const bool showsCondition = m_EnabledObject && m_conditionText;
+    if (showsCondition) m_toggle->interactable = met;
+    if (showsCondition || !met) m_onToggleChange.Raise(met);
+    Turn(showsCondition && met);
 }
 
 void ToggleLabelColor::OnLateUpdate() {
@@ -101,6 +159,11 @@ Value EnumControl::ValueOf(int chosen) const {
 void ToggleControl::Describe(Type<ToggleControl>& t) {
     t.Name("ToggleControl").Base<InspectorMemberControl>();
     t.Field("m_toggle", &ToggleControl::m_toggle);
+    t.Field("m_conditionText", &ToggleControl::m_conditionText);
+    t.Field("m_EnabledObject", &ToggleControl::m_EnabledObject);
+    t.Field("m_onToggleChange", &ToggleControl::m_onToggleChange);
+    t.Field("m_fulfilledCondition", &ToggleControl::m_fulfilledCondition);
+    t.Method("OnConditionChanged", &ToggleControl::OnConditionChanged);
 }
 
 void ToggleLabelColor::Describe(Type<ToggleLabelColor>& t) {

@@ -15,16 +15,36 @@ namespace VYRGames::RuntimeEditor::Inspector {
 class ToggleControl final : public InspectorMemberControl {
 public:
     engine::Ref<canvas::Toggle> m_toggle;
+    engine::Ref<canvas::Label> m_conditionText;
+    engine::Ref<engine::SceneObject> m_EnabledObject;
+    engine::WiredEvent<bool> m_onToggleChange;      // the condition has changed
+    engine::WiredEvent<bool> m_fulfilledCondition;  // after every change by the player
+
+    // A toggle that asks for more than one of something. The text is given how many there are, and `maxAmount`.
+    static ToggleControl& CreateToggleConditionProperty(const AssetKey&, LanguageKey conditionText, int maxAmount,
+                                                        const engine::Member&, const LanguageKey& name, engine::Transform& parent);
+    void RegisterActionConditionCallback(IInspectable&, std::function<void()>);
+    void RegisterIntConditionCallback(IInspectable&, std::function<int()> amount);
+    void OnConditionChanged(bool met);  // for templates to call
 
     void SetGroup(std::string id) { m_groupId = std::move(id); }  // when one of a group goes on, the others go off
 
     void OnAwake() override;
+    void OnEnable() override;
     static void Describe(engine::Type<ToggleControl>&);
 
 private:
     void UpdateDisplay() override;
+    void OnTargetUnregistered(const engine::Ref<IInspectable>&) override;
     void OnToggled(bool on);
+    void Turn(bool on);
+    bool HasCondition() const;
+    int CurrentAmount() const;
 
+    LanguageKey conditionText;
+    int MaxAmount = 0;
+    BoundCallbacks<void()> m_conditionCallbacks;
+    BoundCallbacks<int()> m_conditionAmountCallback;
     std::string m_groupId;
 };
 

@@ -32,8 +32,7 @@ void ColorPickerPopup::OnDefault() {
 void ColorControl::UpdateDisplay() {
     const Colour colour = ColorOf(GetFirstValue());
     m_previewImage->colour = rules.Shown(colour);
-    m_valueText->text = rules.HexString(colour);
-    ShowWhetherEqual();
+    m_valueText->text = ShowWhetherEqual() ? rules.HexString(colour) : "-";
 }
 
 void ColorControl::Prepare(InspectorPopup& popup) {

@@ -16,6 +16,7 @@ public:
     void UnbindTarget(const engine::Ref<IInspectable>& target) {
         std::erase_if(m_callbacks, [&](const auto& bound) { return bound.first == target; });
     }
+    bool IsEmpty() const { return m_callbacks.empty(); }
     // A copy, since a handler may change the selection. In the order in which they were bound.
     engine::List<Callback> FindCallbacksForTarget(const engine::Ref<IInspectable>& target) const {
         engine::List<Callback> found;
@@ -61,6 +62,7 @@ public:
 
 protected:
     const engine::Member& Member() const { return *m_member; }
+    bool CanBind(IInspectable&) const;
     void TellInUse(bool);
 
     virtual void OnCancelPendingInput() {}  // an undo or redo is about to run
@@ -69,7 +71,6 @@ protected:
 
 private:
     void Bind(const engine::Member&, const LanguageKey& name);
-    bool CanBind(IInspectable&) const;
 
     const engine::Member* m_member = nullptr;
     BoundCallbacks<void()> m_valueChangeCallbacks;
