@@ -44,7 +44,8 @@ void ToggleControl::Turn(bool on) {
 }
 
 ToggleControl& ToggleControl::CreateToggleConditionProperty(const AssetKey& key, LanguageKey conditionText, int maxAmount,
-                                                            const engine::Member& member, const LanguageKey& name, Transform& parent) {
+                                                            const engine::Member& member, const LanguageKey& name,
+                                                            Transform& parent) {
     auto& row = Create<ToggleControl>(key, member, name, parent);
     row.conditionText = std::move(conditionText);
     row.MaxAmount = maxAmount;
@@ -69,7 +70,8 @@ bool ToggleControl::HasCondition() const { return !m_conditionCallbacks.IsEmpty(
 
 int ToggleControl::CurrentAmount() const {
     for (const auto& target : ActiveTargets())
-        if (const auto amounts = m_conditionAmountCallback.FindCallbacksForTarget(target); !amounts.empty()) return amounts[0]();
+        if (const auto amounts = m_conditionAmountCallback.FindCallbacksForTarget(target); !amounts.empty())
+            return amounts[0]();
     return 0;
 }
 

@@ -22,7 +22,8 @@ public:
 
     // A toggle that asks for more than one of something. The text is given how many there are, and `maxAmount`.
     static ToggleControl& CreateToggleConditionProperty(const AssetKey&, LanguageKey conditionText, int maxAmount,
-                                                        const engine::Member&, const LanguageKey& name, engine::Transform& parent);
+                                                        const engine::Member&, const LanguageKey& name,
+                                                        engine::Transform& parent);
     void RegisterActionConditionCallback(IInspectable&, std::function<void()>);
     void RegisterIntConditionCallback(IInspectable&, std::function<int()> amount);
     void OnConditionChanged(bool met);  // for templates to call

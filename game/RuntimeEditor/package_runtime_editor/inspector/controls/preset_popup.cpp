@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "engine/assets/assets.h"
+#include "engine/render/material.h"
 #include "engine/render/texture.h"
 #include "engine/scene/instantiate.h"
 #include "engine/ui/canvas/controls.h"
@@ -18,7 +20,11 @@ constexpr int RuntimeThumbnailBatchSize = 2, RuntimeThumbnailInitialBurst = 8;
 
 PresetPicture::Shower ShowerFor(const Ref<canvas::Image>& field) {
     return [&field](Sprite* sprite) {
-        if (field) field->sprite = sprite, field->SetEnabled(sprite);
+        if (!field) return;
+        field->sprite = sprite;
+        field->SetEnabled(sprite);
+        const bool isGround = sprite && sprite->GetTexture() && Assets::PathOf(*sprite->GetTexture()).starts_with("Ground/");
+        field->material = isGround ? Assets::Load<Material>("RuntimeEditor/Inspector/parts/opaque") : nullptr;
     };
 }
 
