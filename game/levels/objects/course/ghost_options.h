@@ -1,0 +1,33 @@
+#pragma once
+
+#include "game/levels/objects/course/mode_options.h"
+
+namespace KRB::OnlineLevelStore {
+class PublishedLevel;
+}
+
+namespace game {
+
+// Says whose run would drive beside the player, and lets him ask for it if there is one.
+class GhostModeOptions final : public ModeOptions {
+public:
+    bool m_ghost = false, m_available = false;
+    std::string m_rival;
+
+    static std::string BoardMode(std::string gamemodeTag);  // as leaderboards call it
+
+    void Show(const KRB::OnlineLevelStore::PublishedLevel&, const std::string& gamemodeTag);
+    void Render(bool available, std::string rival);
+
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+    static void Describe(engine::Type<GhostModeOptions>&);
+
+private:
+    engine::Task<> FindRival(std::string level, std::string mode);
+
+    engine::Task<> m_search;  // a newer one ends it
+};
+
+}  // namespace game
