@@ -27,10 +27,10 @@ Task<> GhostModeOptions::FindRival(std::string level, std::string mode) {
     const Rivals::Course course{.league = {}, .level = std::move(level), .mode = std::move(mode)};
     const auto found = co_await Rivals::FindRivalAsync(course);
     const auto& rival = found.Value();
-    Render(bool(rival),
-           Language::GetTranslation(!found.Success() ? LanguageKey("ghost_unavailable", "Ghost unavailable")
-                                    : !rival ? LanguageKey("ghost_none", "Ghost: no top replay yet")
-                                             : LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(rival->Name, rival->Score)));
+    Render(bool(rival), Language::GetTranslation(
+                            !found.Success() ? LanguageKey("ghost_unavailable", "Ghost unavailable")
+                            : !rival         ? LanguageKey("ghost_none", "Ghost: no top replay yet")
+                                     : LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(rival->Name, rival->Score)));
 }
 
 void GhostModeOptions::Render(bool available, std::string rival) {
