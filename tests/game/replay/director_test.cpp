@@ -82,6 +82,12 @@ TEST_F(DirectorTest, ShotsCoverEveryRunWithoutAGapAndKeepItsTruckInView) {
     }
 }
 
+TEST_F(DirectorTest, StationsStayInsideTheBoundsOfTheArena) {
+    for (const float side : {-1.f, 1.f}) AddBox({0, 20, 30 * side}, {200, 40, 2}, "LevelBounds");
+    Directed(Freestyle());
+    for (const Station& station : set->arena.stations) EXPECT_LT(std::abs(station.Position.z), 29);
+}
+
 TEST_F(DirectorTest, ARecordingWithoutTrucksOrTimeIsNoTrouble) {
     EXPECT_FALSE(Directed(Recording(5)).CameraRegions.empty());
     EXPECT_TRUE(Directed(std::make_shared<ReplayRecording>()).CameraRegions.empty());

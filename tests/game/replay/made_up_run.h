@@ -14,7 +14,7 @@ namespace game::made_up {
 using engine::Quat;
 using engine::Vec3;
 
-inline constexpr float kRideHeight = 1.9f, kTick = 0.04f;
+inline constexpr float kRideHeight = 0.95f, kTick = 0.04f;
 
 struct Jump {
     float at, seconds;

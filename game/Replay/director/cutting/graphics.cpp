@@ -12,7 +12,7 @@ namespace {
 using Kind = ReplayOverlayKind;
 
 constexpr Vec2 kCentre{0.5f, 0.5f}, kLowerThirdPosition{0.27f, 0.835f}, kBadgePosition{0.13f, 0.065f};
-constexpr Vec2 kScorebugPosition{0.2f, 0.08f}, kPipPosition{0.8f, 0.74f}, kHighPipPosition{0.8f, 0.2f};
+constexpr Vec2 kScorebugPosition{0.2f, 0.08f}, kPipPosition{0.8f, 0.74f}, kLeftPipPosition{0.2f, 0.74f};
 constexpr Vec2 kRaceBoardPosition{0.5f, 0.85f};  // it is up while the trucks cross the line, in the middle of the picture
 
 // Seconds of playback.
@@ -177,7 +177,8 @@ bool TruckIsLowRight(const Direction& d, float from, float to) {
     for (float t = from; t < to; t += 0.25f)
         if (const ReplayCameraRegion* shot = d.edit.RegionAt(t)) {
             const View view = camera.Operate(d.set, t, {shot->Mode, shot->Truck, shot});
-            if (const Vec2 at = MeasureFraming(d.set, shot->Truck, t, view).Centre; at.x > 0.6f && at.y < 0.5f) return true;
+            const TruckFraming truck = MeasureFraming(d.set, shot->Truck, t, view);
+            if (truck.Centre.x > 0.6f && truck.Centre.y - truck.Height / 2 < 0.42f) return true;
         }
     return false;
 }
@@ -213,9 +214,14 @@ bool IsEndGraphic(const ReplayOverlay& overlay) {
 void AddOverlays(Direction& d) { Graphics(d).Add(); }
 
 void MoveInsetsOffTheTruck(Direction& d) {
-    for (ReplayOverlay& overlay : d.edit.Overlays)
-        if (overlay.Auto && overlay.Kind == Kind::Camera && TruckIsLowRight(d, overlay.Start, overlay.End))
-            overlay.Position = kHighPipPosition;
+    for (ReplayOverlay& inset : d.edit.Overlays) {
+        if (!inset.Auto || inset.Kind != Kind::Camera) continue;
+        const auto isThere = [&](const ReplayOverlay& card) {
+            return InBottomBand(card) && card.Start < inset.End && card.End > inset.Start;
+        };
+        if (std::ranges::none_of(d.edit.Overlays, isThere) && TruckIsLowRight(d, inset.Start, inset.End))
+            inset.Position = kLeftPipPosition;
+    }
 }
 
 void ShareBottomBand(ReplayEdit& edit) {

@@ -145,11 +145,12 @@ private:
                std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::Shot);
     }
 
-    // After two shots of one truck, another to which something happens; now and then the nearest rival.
+    // After two shots of one truck, another to which something happens; now and then the nearest rival. Never at the finish.
     int FillerTruck(float to) const {
         if (set_.footage.TruckCount() < 2 || shots_.empty()) return focus_;
         const int last = shots_.back().Truck;
         const float from = Cursor();
+        if (const auto finish = d_.Finish(); finish && *finish >= from && *finish <= to) return focus_;
         const Moment* best = nullptr;
         if (shots_.size() >= 2 && shots_.end()[-2].Truck == last)
             for (const Moment& m : d_.found)

@@ -114,6 +114,10 @@ void Arena::AddStation(StationKind kind, Vec3 place, float height, Vec3 inward) 
         place.y = std::max(bounds.centre.y + height, GroundBelow(place) + kRampHeight);
         if (!Blocked(place)) break;
     }
+    // Not behind the arena's bounds: it would stand among spectators, who have no colliders, and count as seeing nothing.
+    const Vec3 middle{bounds.centre.x, place.y, bounds.centre.z};
+    if (const auto room = RoomFor(middle, place - middle); room && *room > Distance(middle, place) / 2)
+        place = MoveTowards(middle, place, *room - 0.2f);
     stations.push_back({kind, place});
 }
 

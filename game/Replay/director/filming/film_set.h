@@ -48,8 +48,8 @@ private:
     void FindFlights();
 };
 
-// A truck with its wheels, in its own space.
-inline constexpr engine::Bounds kTruckBox{{0, -0.1f, -0.1f}, {1.9f, 1.7f, 3}};
+// A truck with its wheels, in its own space. Its root is 0.95 m above the ground.
+inline constexpr engine::Bounds kTruckBox{{0, 0.75f, -0.1f}, {1.9f, 1.7f, 3}};
 constexpr Vec3 BoxCorner(int k) {
     return kTruckBox.centre + kTruckBox.half * Vec3{k & 1 ? 1.f : -1.f, k & 2 ? 1.f : -1.f, k & 4 ? 1.f : -1.f};
 }

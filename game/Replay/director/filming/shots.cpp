@@ -23,7 +23,7 @@ constexpr CameraOperator kMounted{0, 0.06f, 0.5f, 0.3f, 6};
 constexpr float kMinShotFov = 8, kMaxShotFov = 75;
 constexpr float kChaseDistance = 9, kChaseHeight = 2.4f;
 constexpr float kTvFrameHeight = 7.5f;
-constexpr Vec3 kOnboardMount{0, 2.4f, -0.6f};
+constexpr Vec3 kOnboardMount{0, 3.25f, -1.6f};  // clear of the roof, which is in the picture
 constexpr float kOnboardPitch = 6, kOnboardFov = 75;
 
 // The lens through which so many metres at the subject fill the picture's height.
