@@ -15,6 +15,7 @@
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/events/tagged_events.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/levels/career/career_event.h"
 #include "game/levels/career/player_truck.h"
@@ -40,6 +41,10 @@ class InputPullUp final : public InputBase {
         braking = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) > 2;  // slower, it would reverse
     }
 };
+
+void SetOffFireworks(const char* waitingFor) {
+    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", waitingFor);
+}
 
 }  // namespace
 
@@ -163,6 +168,8 @@ void GameModeRunnerBase::Go() {
     if (tricks_) tricks_->Initialise(*truck);
     if (clock_) clock_->StartTimer(seconds_, false);
     OnGo();
+    SetOffFireworks("FreestyleStart");
+    SetOffFireworks("Timer");
     if (IsTestDrive()) return;
     ReplaySession::BeginRun(RecordedMode(), IsRace(), publishedLevel);
     OnRecording();
@@ -192,6 +199,7 @@ void GameModeRunnerBase::OnTruckReloaded(CarController& fresh) {
 
 void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
     if (std::exchange(phase_, Phase::Over) == Phase::Over) return;
+    SetOffFireworks("FreestyleEnd");
     timeUp_.End();
     if (clock_) clock_->PauseTimer();
     driver->DeInitialise(*truck);

@@ -43,10 +43,12 @@ TEST_F(EditorFilesTest, EveryTemplateOpensCleanAndComesBackExactlyAfterASave) {
         const LevelPtr saved = SaveAs("From " + source->Name());
         EXPECT_FALSE(Editor().IsDirty());
         const Bytes before = Save();
+        const auto listed = Listing();
 
         Open(saved);
+        EXPECT_EQ(Differences(Listing(), listed), std::vector<std::string>());
         EXPECT_EQ(Editor().DraftLevel()->Name(), "From " + source->Name());
-        EXPECT_TRUE(Save() == before);
+        EXPECT_EQ(ToJson(SceneEditData::FromBytes(Save())), ToJson(SceneEditData::FromBytes(before)));
         EXPECT_EQ(complaints, std::vector<std::string>());
     }
     EXPECT_EQ(LocalLevels::All().size(), LocalLevels::Templates().size());

@@ -3,6 +3,8 @@
 #include "game/RuntimeEditor/Common/gamemodes/point_to_point_data.h"
 #include "game/RuntimeEditor/Common/gamemodes/rumble_data.h"
 #include "game/RuntimeEditor/Common/play_mode_button_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
+#include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/driving/hud/timers.h"
 #include "game/levels/runners/drag_race_runner.h"
@@ -71,6 +73,36 @@ TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
         EXPECT_TRUE(Save() == before);
         EXPECT_EQ(complaints, std::vector<std::string>());
     }
+}
+
+TEST_F(GameModesTest, EveryPropOutlastsDeletionAndATestDrive) {
+    Open(Template("Empty Field"));
+    complaints.clear();
+    int placed = 0;
+    for (const auto& entry : Assets::Load<Props::SpawnableAssetCollection>("Props/Catalog")->m_list) {
+        SCOPED_TRACE(entry->DisplayName());
+        const Ref prop = &SceneObjectUtils::InstantiateProp(entry->m_asset);
+        prop->SetName(fmt::format("{} {}", entry->DisplayName(), placed));
+        prop->GetTransform().SetPosition({float(placed % 12) * 80 - 440, 1, float(placed / 12) * 80});
+        placed++;
+        Selection::SelectObjects(std::array{prop.Get()});
+        Frame(), Frame();
+        const auto before = SerializationHelper::SaveDataToPropertyMaps(*prop);
+        const std::string name = prop->Name();
+        SelectionOperations::DestroySelectedObjects();
+        Frame();
+        UndoManager::Undo();
+        Frame();
+        ASSERT_TRUE(Named(name));
+        EXPECT_EQ(ToJson(SerializationHelper::SaveDataToPropertyMaps(*Named(name))), ToJson(before));
+    }
+    const auto built = Listing();
+    Play(The<FreeroamGameModeRunner>());
+    Run(2);
+    RuntimeEditorPlayMode::ExitPlayMode();
+    Run(0.1);
+    EXPECT_EQ(Differences(Listing(), built), std::vector<std::string>());
+    EXPECT_EQ(complaints, std::vector<std::string>());
 }
 
 TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {

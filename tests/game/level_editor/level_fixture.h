@@ -116,6 +116,12 @@ protected:
         return lines;
     }
 
+    static std::vector<std::string> Differences(const std::vector<std::string>& a, const std::vector<std::string>& b) {
+        std::vector<std::string> lines;
+        std::ranges::set_symmetric_difference(a, b, std::back_inserter(lines));
+        return lines;
+    }
+
     std::vector<std::string> complaints;
     const Subscription listening = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
         if (entry.kind != LogKind::Info) complaints.push_back(entry.message);

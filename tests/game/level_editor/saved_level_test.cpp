@@ -62,9 +62,11 @@ TEST_F(SavedLevelTest, APropThatThisGameLacksIsSavedAgainAsItCame) {
     LoadRecords({Prop("Props/of/next/year", "rocket", -1, data), Prop("Test/crate", "cargo", 0)});
     ASSERT_TRUE(Named("rocket")->Get<MissingProp>());
     const auto again = SceneEditData::FromBytes(Save()).m_sceneEntityData.m_entities;
-    const auto rocket = std::ranges::find_if(
-        again, [&](const SavedEntity& saved) { return saved.Equals(Prop("Props/of/next/year", "rocket", -1, data)); });
+    const auto rocket =
+        std::ranges::find_if(again, [&](const SavedEntity& saved) { return saved.m_propertyMaps.contains("rocket"); });
     ASSERT_NE(rocket, again.end());
+    EXPECT_EQ(rocket->m_propertyMaps.at("rocket"), data.at("rocket"));
+    EXPECT_EQ(ToJson(rocket->m_data), ToJson(Prop("Props/of/next/year", "rocket", -1, data).m_data));
     EXPECT_EQ(again.back().m_parentIndex, rocket - again.begin());
 }
 

@@ -1,6 +1,7 @@
 #include "game/RuntimeEditor/Common/cameras/camera_positions_editing_ui.h"
 
 #include "engine/assets/assets.h"
+#include "engine/input/input.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/package_runtime_editor/viewport/camera_edit_mode.h"
@@ -36,6 +37,10 @@ Task<CameraPositionsEditingUI::Cameras> CameraPositionsEditingUI::EditCameras(La
     if (keep) cameras = panel->m_cameraProperties;
     DestroyNow(&panel->GetObject());
     co_return cameras;
+}
+
+void CameraPositionsEditingUI::OnUpdate() {
+    if (m_droneCamera->GetObject().ActiveInHierarchy() && Input::Pressed(Key::Escape)) keep_.TrySet(false);
 }
 
 void CameraPositionsEditingUI::OnDestroy() {

@@ -19,6 +19,7 @@ public:
     static engine::Task<Cameras> EditCameras(LanguageKey title, bool previewBetweenPositions, int index, Cameras,
                                              engine::Ref<engine::SceneObject> lookAt = {});
 
+    void OnUpdate() override;
     void OnDestroy() override;
 
     static void Describe(engine::Type<CameraPositionsEditingUI>&);
@@ -27,7 +28,6 @@ private:
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void Choose(int index);
-    void ShowChoice();
     void Save();
     void Preview();
     void ShowPreviewing(bool);

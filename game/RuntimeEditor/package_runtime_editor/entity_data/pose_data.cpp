@@ -18,11 +18,15 @@ Vec3 TransformData::Rotation() const {
     return GetTransform().Rotation() == typedRotation_ ? typedAngles_ : GetTransform().EulerAngles();
 }
 
-void TransformData::SetPosition(Vec3 position) { GetTransform().SetPosition(position); }
+// A level has each pose twice: exactly, below its parent, and here. This one must not round the other when it is loaded.
+void TransformData::SetPosition(Vec3 position) {
+    if (position != Position()) GetTransform().SetPosition(position);
+}
+
 void TransformData::SetScale(Vec3 scale) { GetTransform().SetLocalScale(scale); }
 
 void TransformData::SetRotation(Vec3 angles) {
-    GetTransform().SetEulerAngles(angles);
+    if (angles != GetTransform().EulerAngles()) GetTransform().SetEulerAngles(angles);
     typedAngles_ = angles;
     typedRotation_ = GetTransform().Rotation();
 }

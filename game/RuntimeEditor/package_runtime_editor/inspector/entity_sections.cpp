@@ -27,8 +27,10 @@ void OnEntityRenamed(EntityRef entity) {
 
 void OnCommitChanges(std::span<const MemberEdit> edits) {
     for (const MemberEdit& edit : edits)
-        if (dynamic_cast<ObjectNameInspectorControl*>(edit.target.Get()))
-            SceneObjectUtils::RenameObject(&edit.target->GetObject(), edit.newValue.Text());
+        if (auto* const row = dynamic_cast<ObjectNameInspectorControl*>(edit.target.Get())) {
+            SceneObjectUtils::RenameObject(&row->GetObject(), edit.newValue.Text());
+            row->FollowObjectName();
+        }
 }
 
 // While a level loads its entities tell of their waking only afterwards, too late for the data of a group.
@@ -37,6 +39,7 @@ void SetupBind() {
     awoken = RuntimeEditorEvents::OnEntityAwoken.Add(&Bind);
     renamed = RuntimeEditorEvents::OnEntityRenamed.Add(&OnEntityRenamed);
     committed = InspectorApi::OnCommitChanges.Add(&OnCommitChanges);
+    RestorableComponentRegistry::Register("obj_name_property", RecordOf<ObjectNameInspectorControl>());
     RestorableComponentRegistry::Register("group_settings_property", RecordOf<GroupInspectorControl>());
 }
 const StartupHook hook{Startup::BeforeFirstScene, &SetupBind};
@@ -44,11 +47,12 @@ const StartupHook hook{Startup::BeforeFirstScene, &SetupBind};
 }  // namespace
 
 void ObjectNameInspectorControl::FollowObjectName() {
-    if (std::exchange(m_inspectorName, Name()) != Name()) DirtyInspectorForMember("m_inspectorName");
+    m_inspectorName.reset();
+    DirtyInspectorForMember("m_inspectorName");
 }
 
 void ObjectNameInspectorControl::CreateControlsUI(SceneObject& parent) {
-    m_inspectorName = Name();
+    m_inspectorName.reset();
     InspectorControlFactory::StringProperty(*this, "Name", "m_inspectorName", parent);
 }
 
@@ -91,7 +95,14 @@ void GroupInspectorControl::UpdateCenterOnChildrenChanged() {
 
 void ObjectNameInspectorControl::Describe(Type<ObjectNameInspectorControl>& t) {
     t.Name("ObjectNameInspectorControl").Base<BaseInspectableData>().With(InspectorOrderAttribute{-1000});
-    t.Field("m_inspectorName", &ObjectNameInspectorControl::m_inspectorName).With(Saveable{"object_name"});
+
+    // Loads don't set it: an object gets its name back from its own record, or from the step that renamed it.
+    t.Property(
+         "m_inspectorName", [](const ObjectNameInspectorControl& row) { return row.m_inspectorName.value_or(row.Name()); },
+         [](ObjectNameInspectorControl& row, const std::string& typed) {
+             if (!SerializationHelper::IsLoading()) row.m_inspectorName = typed;
+         })
+        .With(Saveable{"object_name"});
 }
 
 void GroupInspectorControl::Describe(Type<GroupInspectorControl>& t) {

@@ -9,13 +9,11 @@ namespace VYRGames::RuntimeEditor::Inspector {
 // Of all that may be renamed.
 class ObjectNameInspectorControl final : public BaseInspectableData {
 public:
-    std::string m_inspectorName;  // the object takes it when the edit is committed
+    std::optional<std::string> m_inspectorName;  // while it is typed. The object takes it when the edit is committed
 
     std::string DataGuid() const override { return "obj_name_property"; }
     void CreateControlsUI(engine::SceneObject& parent) override;
     void FollowObjectName();
-
-    void OnAwake() override { m_inspectorName = Name(); }
 
     static constexpr bool kOnePerObject = true;
     static void Describe(engine::Type<ObjectNameInspectorControl>&);
