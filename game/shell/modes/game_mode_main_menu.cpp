@@ -22,6 +22,8 @@
 #include "game/ui/menus/level_backdrop.h"
 #include "game/ui/menus/level_select.h"
 #include "game/ui/menus/main_menu.h"
+#include "game/ui/popups/game_popups.h"
+#include "game/ui/popups/league_podiums.h"
 
 using namespace engine;
 
@@ -53,6 +55,7 @@ static bool HasBoughtATruck() { return std::ranges::any_of(Database::GetTrucks()
 Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     Instance = this;
+    GamePopups::PrefetchCompletedLeaguePodiums();
     Jukebox::SetVolume(100);
     Scenes::SetActive(Scenes::Find("Game"));  // or all that is made here would go with the arena that is being unloaded
     MaterialCache::Clear();
@@ -73,6 +76,8 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     GotoTruck(Database::profile->truck, true, true);
     Enter(State::Truck);
     if (firstPurchase) FirstPurchaseShowMenu();
+    else GamePopups::Show().Forget();
+    if (!Preferences::Has("FIRST_LOAD_COMPLETE")) GamePopups::MarkTrucksAnnounced();  // to a new player none was added
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     liveriesChanged = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
     ReplayLibraryDialog::Create();

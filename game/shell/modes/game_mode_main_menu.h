@@ -7,6 +7,7 @@
 #include "game/shell/game_mode_base.h"
 #include "game/shell/modes/single_events.h"
 #include "game/shell/modes/truck_carousel.h"
+#include "game/ui/collection/truck_order.h"
 
 namespace game {
 
@@ -40,6 +41,10 @@ public:
     void GotoPreviousTruck();
     void LoadTruckStatistics();
     void MenuButton(std::string_view command);  // the name of a button
+
+    bool IsOpen() const { return isOpen; }
+    bool ShowsTrucks() const { return isOpen && state == GameModeMainMenuState::Truck; }
+    void OpenTruckCollection(std::optional<TruckSort> = {});
 
     TruckAsset& GetSelectedTruck() { return carousel.GetSelectedTruck(); }
     int GetSelectedTruckOID() { return GetSelectedTruck().OID; }
@@ -78,7 +83,7 @@ private:
     // main_menu_buying.cpp
     void RefreshBuyBack();
     void BuyBackDelegate();
-    void TruckCollectionDelegate();
+    void TruckCollectionDelegate() { OpenTruckCollection(); }
     void OnCollectionClosed();
     void PurchaseTruck();
     void OnTruckUnlocked();

@@ -53,7 +53,7 @@ void GameModeMainMenu::BuyBackDelegate() {
 
 // ---- The collection
 
-void GameModeMainMenu::TruckCollectionDelegate() {
+void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
     const auto choose = [](const TruckAsset& truck, const std::function<void()>& close) {
         Database::profile->truck = truck.OID;
         close();
@@ -62,7 +62,7 @@ void GameModeMainMenu::TruckCollectionDelegate() {
     UITruckInfo::OnTruckBought = &GameModeGarage::SelectTruckAndReloadGarage;
     Enter(GameModeMainMenuState::Info);
     collection = &TruckCollection::Create(
-        {.onClose = WhileOpen(&GameModeMainMenu::OnCollectionClosed), .showRewardProgression = true});
+        {.initialSort = sort, .onClose = WhileOpen(&GameModeMainMenu::OnCollectionClosed), .showRewardProgression = true});
     Snagwire::Goal("The truck store opens from the menu", "", "").IsTrue(bool(collection), "It was not created");
 }
 

@@ -20,6 +20,7 @@
 #include "game/ui/collection/reward_progression.h"
 #include "game/ui/collection/truck_info.h"
 #include "game/ui/collection/truck_list_preview_item.h"
+#include "game/ui/customisation/inspector_menu.h"
 #include "game/ui/garage/tier_stats.h"
 #include "game/ui/menus/menu_keys.h"
 
@@ -188,6 +189,7 @@ void TruckCollection::UpdateRewardProgression() {
     const RewardProgression bar{kRewards};
     bar.UpdateRewardProgressionBar(*FindElement("rewards"), bar.CalculateSliderValue(float(owned), float(all)));
     WriteText(*Root(), "collectionCount", fmt::format("{0}/{1}", owned, all));
+    Reward_InspectorMenu::Refresh();
 }
 
 void TruckCollection::OpenRewardInfoPopup() {

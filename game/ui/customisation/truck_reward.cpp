@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <algorithm>
 
+#include "engine/assets/assets.h"
 #include "engine/core/wait.h"
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
@@ -17,6 +18,7 @@
 #include "game/framework/util/words.h"
 #include "game/shell/factory/cameras.h"
 #include "game/shell/factory/generator.h"
+#include "game/ui/customisation/locked_panel.h"
 #include "game/ui/garage/garage_view.h"
 #include "game/ui/garage/tier_stats.h"
 
@@ -62,6 +64,9 @@ void TruckReward::CreateControlsUI(doc::Element& parent) {
 
 void TruckReward::CreateControlsUI(SceneObject& parent) {
     if (IsUnlocked()) CreateRows(parent);
+    else
+        Assets::Instantiate<Reward_LockedUI>("UI/Reward_LockedUI", &parent.GetTransform())
+            .InitializeLockedUI(LockedMessage());
 }
 
 void TruckReward::NumberRow(Name label, Name member, RowParent parent, RangeOptions options) {

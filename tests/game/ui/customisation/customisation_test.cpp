@@ -1,9 +1,11 @@
 #include <limits>
 
+#include "engine/assets/assets.h"
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
 #include "engine/render/skinned.h"
 #include "engine/types/codec.h"
+#include "engine/ui/canvas/graphic.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/damage/damage_controller.h"
@@ -12,11 +14,14 @@
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/levels/career/game_mode_practice.h"
+#include "game/levels/objects/tools/screen_pieces.h"
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 #include "game/ui/customisation/axles.h"
 #include "game/ui/customisation/flags.h"
+#include "game/ui/customisation/inspector_menu.h"
 #include "game/ui/customisation/lights.h"
+#include "game/ui/customisation/locked_panel.h"
 #include "game/ui/customisation/paint.h"
 #include "game/ui/customisation/part_colours.h"
 #include "game/ui/customisation/suspension.h"
@@ -242,6 +247,23 @@ TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
     Run(2);
     EXPECT_TRUE(pole.Get<Joint>() && !pole.Torn());
     EXPECT_LT(Distance(place(), rest), 0.03f);
+}
+
+TEST_F(CustomisationTest, TheListOnACanvasHasEachSectionOnceAndTogglesLeadThere) {
+    auto& menu = Assets::Instantiate<Reward_InspectorMenu>("UI/Reward_InspectorMenu");
+    Run(0.1);
+    const auto headers = [&] { return menu.m_content->GetAll<HeaderContentUI>(Where::Below); };
+    const std::size_t sections = headers().size();
+    EXPECT_GE(sections, 9u);
+    Reward_InspectorMenu::Refresh(), Reward_InspectorMenu::Refresh();
+    Run(0.1);
+    ASSERT_EQ(headers().size(), sections);
+    EXPECT_TRUE(menu.m_content->GetAll<Reward_LockedUI>(Where::Below).back()->lockedTitle->text.contains("75"));
+
+    menu.m_neonLightsToggle->Set(true);
+    Run(0.1);
+    EXPECT_GT(menu.m_content->Anchored().y, 50);
+    EXPECT_FALSE(menu.m_flagsToggle->On());
 }
 
 }  // namespace game

@@ -1,0 +1,81 @@
+#include "game/qa/tools/screenshots.h"
+
+#include <fmt/format.h>
+#include <filesystem>
+
+#include "engine/assets/files.h"
+#include "engine/assets/preferences.h"
+#include "engine/core/task.h"
+#include "engine/core/time.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "engine/ui/gui.h"
+#include "game/levels/objects/level.h"
+#include "game/shell/factory/cameras.h"
+
+using namespace engine;
+
+namespace game {
+
+static Task<> CaptureTo(Path file, int height = 0) { Files::Replace(file, WritePng(co_await Graphics::Capture(height))); }
+
+void Screenshot::OnAwake() { currentShot = Preferences::Int("currentShot"); }
+
+void Screenshot::OnGui() {
+    if (ui::gui::Button("Save Screenshot")) Shoot();
+}
+
+void Screenshot::Shoot() {
+    constexpr std::pair<const char*, Size> kSizes[] = {
+        {"screenshot_medium", {960, 640}}, {"screenshot_high", {1024, 768}}, {"screenshot_super", {2048, 1536}}};
+    Camera* const camera = Generator::Cameras::CurrentRenderCamera();
+    const Level* const level = Find::First<Level>();
+    if (!camera || !level) return;
+    for (const auto& [name, size] : kSizes)
+        TakeShot(*camera, size, fmt::format("{}{}---{}.png", name, level->Name(), currentShot));
+    currentShot++;
+}
+
+void Screenshot::TakeShot(Camera& camera, Size size, const Path& file) {
+    const Temporary picture({.width = size.width, .height = size.height, .depthBits = 24});
+    RenderTexture* const former = camera.Target();
+    camera.SetTarget(&*picture);
+    camera.Draw();
+    camera.SetTarget(former);
+    const DrawInto reading(&*picture);
+    Files::Replace(std::filesystem::absolute(file), WritePng(Graphics::Read({0, 0, size.width, size.height})));
+}
+
+void ScreenshotApproval::OnLateUpdate() {
+    if (!std::exchange(take, false)) return;
+    const int approvalShot = Preferences::Int("approvalShot");
+    CaptureTo(std::filesystem::absolute(fmt::format("screen_{}.png", approvalShot)), 2 * Graphics::Picture().Height())
+        .Forget();
+    Preferences::Set("approvalShot", approvalShot + 1);
+}
+
+void Screenshots::OnStart() {
+    Time::SetCaptureRate(frameRate);
+    realFolder = folder;
+    for (int count = 1; std::filesystem::exists(realFolder); count++) realFolder = folder + std::to_string(count);
+    std::filesystem::create_directories(realFolder);
+}
+
+void Screenshots::OnUpdate() { CaptureTo(fmt::format("{}/{:04} shot.png", realFolder, Time::Frame())).Forget(); }
+
+void Screenshot::Describe(Type<Screenshot>& t) { t.Name("Screenshot").Base<Behaviour>(); }
+
+void ScreenshotApproval::Describe(Type<ScreenshotApproval>& t) {
+    t.Name("ScreenshotApproval").Base<Behaviour>();
+    t.Field("take", &ScreenshotApproval::take);
+}
+
+void Screenshots::Describe(Type<Screenshots>& t) {
+    t.Name("Screenshots").Base<Behaviour>();
+    t.Field("folder", &Screenshots::folder);
+    t.Field("frameRate", &Screenshots::frameRate);
+}
+
+}  // namespace game

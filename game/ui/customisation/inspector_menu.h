@@ -1,0 +1,67 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/scrolling.h"
+#include "game/framework/ui/canvas_names.h"
+
+namespace game {
+
+class HeaderContentUI;
+class TruckReward;
+class UIDragState;
+
+// All areas of a truck in one list on a canvas, with a toggle for each that leads there and follows the scrolling.
+class Reward_InspectorMenu final : public engine::Behaviour {
+public:
+    static constexpr std::string_view REWARD_MENU_VISBILITY = "reward_menu_visibility";
+
+    engine::Ref<canvas::Toggle> m_flagsToggle, m_windowToggle, m_neonLightsToggle, m_customChassisToggle,
+        m_customTiresToggle, m_tarpToggle, m_exhaustFlamesToggle, m_customSuspensionToggle, m_partsColorToggle,
+        m_patrolLightsToggle;
+    engine::Ref<canvas::RectTransform> m_content;
+    engine::Ref<HeaderContentUI> m_header;  // copied for each section
+    engine::Ref<canvas::ScrollView> m_scrollRect;
+    engine::Ref<UIDragState> m_scrollRectDragState, m_scrollBarDragState;
+
+    // These empty the list at once, and fill it in the next frame.
+    void InitializeRewardMenu();
+    void InitializeForTruck(engine::SceneObject& truck);
+    static void Refresh();  // if there is one
+
+    engine::SceneObject* GetTargetTruck() const;  // the player's, unless it was given another; nullptr: none
+    void SaveToggleState(bool state);
+
+    void OnStart() override;
+    static void Describe(engine::Type<Reward_InspectorMenu>&);
+
+private:
+    struct ActiveRewardMenu {
+        engine::Ref<canvas::Toggle> toggle;
+        engine::Ref<canvas::RectTransform> header;
+        engine::Subscription toggled;
+    };
+
+    engine::Task<> BuildSections();
+    template <class T> void CreateRewardMenu(engine::SceneObject& truck, canvas::Toggle&);
+    template <class A, class B>
+    void CreateGroupedRewardMenu(engine::SceneObject& truck, std::string_view title, canvas::Toggle&);
+    void AddHeader(std::string_view title, canvas::Toggle&);
+
+    bool IsDragged() const;
+    engine::Task<> ScrollSnapTo(engine::Ref<canvas::RectTransform> header);
+    float ScrollFocusPosition(const canvas::RectTransform& header) const;
+    void AutoRewardToggle();
+
+    engine::Ref<engine::SceneObject> _targetTruck;
+    engine::Ref<TruckReward> truckReward;  // any of them can turn the camera back
+    std::vector<ActiveRewardMenu> activeRewardMenus;
+    engine::Task<> building, snapping;
+    engine::Subscription scrolled;
+};
+
+}  // namespace game

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/render/video.h"
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/layout.h"
+
+namespace engine {
+class Shader;
+}
+
+namespace game {
+
+// Shows the film of its object's player on its object's image while it is enabled, in the film's own proportions.
+class VideoSource final : public engine::Behaviour {
+public:
+    using Fitter = engine::ui::canvas::AspectFitter;
+    using Image = engine::ui::canvas::RawImage;
+    using Requires = engine::TypeList<Image, engine::VideoPlayer, Fitter>;
+
+    Fitter::Fit _aspectMode = Fitter::Fit::InParent;
+    bool _autoAspectRatio = true;
+    bool _chromaKey = false;  // what is near the key colour is not shown
+    engine::Ref<engine::Shader> _chromaKeyShader;
+    engine::Colour _keyColor{0, 1, 0, 1};
+    float _threshold = 0.3f, _smoothness = 0.1f;
+
+    void PlayVideo();
+    void StopVideo();
+    void ApplyChromaKeyMaterial();  // after a change of the fields above
+
+    void OnEnable() override { PlayVideo(); }
+    void OnDisable() override { ReleaseVideo(); }
+    void OnDestroy() override;
+    static void Describe(engine::Type<VideoSource>&);
+
+private:
+    void Prepare();
+    void OnPrepared(engine::VideoPlayer&);
+    void Present(engine::Size);
+    void ReleaseVideo();
+
+    engine::Ref<engine::RenderTexture> _texture;
+    engine::Ref<engine::Material> _material;
+    engine::Subscription _prepared;
+    bool _isPreparing = false;
+};
+
+}  // namespace game

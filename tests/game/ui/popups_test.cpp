@@ -1,0 +1,67 @@
+#include "engine/assets/preferences.h"
+#include "game/OnlineLevelStore/leagues/level_group.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/ui/collection/truck_collection.h"
+#include "game/ui/popups/league_podiums.h"
+#include "tests/game/levels/career_fixture.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+
+class NewTrucksTest : public CareerModeTest {
+protected:
+    static bool MenuAnnouncesTrucks() {
+        Enter<GameModeGarage>();
+        Enter<GameModeMainMenu>();
+        Run(0.3);
+        return Find::First<TruckCollection>();
+    }
+};
+
+TEST_F(NewTrucksTest, AreAnnouncedOnceAndNotToANewPlayer) {
+    EXPECT_FALSE(MenuAnnouncesTrucks());
+    Preferences::Set("LATEST_TRUCK_SHOWN", 95);  // as an older release left it
+    Database::profile->latestTruckSeenVersion = "0.0.1";
+    EXPECT_TRUE(MenuAnnouncesTrucks());
+    Database::profile->latestTruckSeenVersion = "0.0.1";
+    EXPECT_FALSE(MenuAnnouncesTrucks());
+}
+
+class PodiumTest : public ScriptedBackendTest {
+protected:
+    int Fetches() {
+        Await(GamePopups::ShowCompletedLeaguePopups());
+        return int(std::ranges::count_if(requests, [](auto& request) { return request.url.ends_with("LeaguePodiums"); }));
+    }
+};
+
+TEST_F(PodiumTest, AFailedFetchIsRepeatedAndAPrizeThatWasNotPaidIsRemembered) {
+    EXPECT_EQ(Fetches(), 0);
+    LogIn("ann");
+    GamePopups::RecordLeagueRun(*std::make_shared<KRB::OnlineLevelStore::LevelGroup>());
+    replies = {Refuses(141)};
+    EXPECT_EQ(Fetches(), 1);
+
+    replies = {Says(
+        R"({"result":{"rewards":[7,{"rank":2,"levelGroup":{"__type":"Object","className":"LevelGroup","objectId":"g"}}]}})")};
+    EXPECT_EQ(Fetches(), 2);
+    EXPECT_EQ(Fetches(), 2);
+    EXPECT_EQ(Preferences::Int("LEAGUE_PODIUM_UNCLAIMED_ann"), 1);
+    EXPECT_TRUE(GamePopups::HasUnendedLeagueRun());
+    EXPECT_EQ(std::stoll(Preferences::Text("LEAGUE_PODIUM_CHECKS_ann")) % 86'400'000, 3'600'000);
+}
+
+TEST_F(PodiumTest, TheServerIsAskedOnceADay) {
+    LogIn("ann");
+    Preferences::Set("LEAGUE_PODIUM_LAST_FETCH_ann", std::to_string(int64_t(DateTime::Now().UnixSeconds() * 1000)));
+    EXPECT_EQ(Fetches(), 0);
+    Preferences::Set("LEAGUE_PODIUM_LAST_FETCH_ann", "rubbish");
+    replies = {Says(R"({"result":{"rewards":[]}})")};
+    EXPECT_EQ(Fetches(), 1);
+    EXPECT_FALSE(Preferences::Has("LEAGUE_PODIUM_CHECKS_ann") || Preferences::Has("LEAGUE_PODIUM_UNCLAIMED_ann"));
+}
+
+}  // namespace game

@@ -1,0 +1,58 @@
+#include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/levels/career/game_mode_practice.h"
+#include "game/shell/factory/cameras.h"
+#include "game/shell/modes/game_mode_garage.h"
+#include "game/ui/settings/controls.h"
+#include "game/ui/settings/sprite/options.h"
+#include "game/ui/settings/sprite/screenshot.h"
+#include "tests/game/levels/career_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class SpriteOptionsTest : public CareerModeTest {
+protected:
+    static void Tap(std::initializer_list<const char*> buttons) {
+        for (const char* path : buttons) {
+            const Transform* const button = Find::First<ButtonMenu>()->GetTransform().Find(path);
+            ASSERT_TRUE(button && button->GetObject().ActiveInHierarchy()) << path;
+            button->Get<sprite::Control>()->input({sprite::Gesture::Tap, {}});
+            Run(0.05);
+        }
+    }
+};
+
+TEST_F(SpriteOptionsTest, ChangeWhatWasChosenAndNothingElse) {
+    Enter<GameModeGarage>();
+    UIOptions::Create();
+    Tap({"sound", "back", "language", "languages/en"});
+    Tap({"controls", "controls/off", "controls/changeType", "select/dual", "controls/back"});
+    EXPECT_EQ(UIControls::Retrieve().throttleMode, InputMode::Joystick);
+    EXPECT_FALSE(Vibration::vibration);
+
+    Quality::SetShadow(ShadowQuality::Medium);
+    Tap({"performance", "shadow/previous", "cancel"});
+    EXPECT_EQ(Quality::Shadow(), ShadowQuality::Medium);
+    UIPerformance::Create();
+    Tap({"shadow/next", "shadow/next", "apply"});
+    EXPECT_EQ(Quality::Shadow(), ShadowQuality::High);
+    EXPECT_EQ(Quality::ResolutionValue(), 1);
+}
+
+TEST_F(SpriteOptionsTest, AfterAPhotoTheRunGoesOnWithItsCamera) {
+    Enter<GameModePractice>(1, true, false);
+    Run(8);  // past the start
+    const CameraBase* const before = Generator::Cameras::CurrentCamera();
+    int done = 0;
+    UIScreenshot::Create([&] { done++; },
+                         Generator::Cameras::CreateRotate("Auto Rotate", Truck(), Truck().GetTransform(), false));
+    EXPECT_TRUE(GameModeMachine::IsPaused() && Generator::Cameras::CurrentCamera() != before);
+    Tap({"back"});
+    UIScreenshot::Close();
+    EXPECT_TRUE(!GameModeMachine::IsPaused() && done == 1);
+    EXPECT_EQ(Generator::Cameras::CurrentCamera(), before);
+}
+
+}  // namespace game
