@@ -194,6 +194,10 @@ void Renderer::Describe(Type<Renderer>& t) {
     t.Property(
         "sharedMaterial", [](Renderer& renderer) { return renderer.SharedMaterial(); },
         [](Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); });
+    t.Property(
+        "material",  // to read it makes the copy
+        [](Renderer& renderer) { return renderer.SharedMaterial() ? &renderer.OwnMaterial() : nullptr; },
+        [](Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); });
     t.Property("shadowCastingMode", &Renderer::CastShadows, &Renderer::SetCastShadows).Stored();
     t.Property("receiveShadows", &Renderer::ReceiveShadows, &Renderer::SetReceiveShadows).Stored();
     t.Property("sortingOrder", &Renderer::Order, &Renderer::SetOrder).Stored();

@@ -66,6 +66,7 @@ StackSlot CallThroughRegistry(const HostMember& member, const StackSlot& receive
         values.push_back(ToValue(arguments[i], i < parameters.size() ? *parameters[i].type : source.Type()));
     engine::List<const engine::TypeRecord*> types;
     for (const HostType* type : member.TypeArguments) types.push_back(type->Record);
+    if (values.size() < parameters.size() && types.size() == 1) values.push_back(*types[0]);
 
     engine::Value result;
     {

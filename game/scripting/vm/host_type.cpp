@@ -124,6 +124,10 @@ HostMember Mirror(const engine::Member& source, const HostType& owner) {
     for (const engine::Parameter& each : source.Parameters())
         member.Parameters.push_back(
             {std::string(each.name), &HostTypeOf(*each.type), each.byReference, each.isOut, each.isRest, each.byDefault});
+    // A static function cannot take TypeArguments, so a generic one has a last parameter for its type.
+    if (member.IsStatic && member.GenericNames.size() == 1 && !source.Parameters().empty() &&
+        source.Parameters().back().type == &engine::RecordOf<const TypeRecord*>())
+        member.Parameters.pop_back();
     return member;
 }
 

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "game/scripting/scene/engine_scripting.h"
+
+// What scripts call in place of the engine. Their members are in the registry only: see the Describe of each.
+namespace VYRGames::Scripting::Engine::ScriptApi {
+
+using namespace Engine::Modding;
+
+struct ObjectApi {
+    static void DestroyForScript(engine::Object*);  // what belongs to the level is only hidden or switched off
+    static void Clear();                            // when the session ends
+    static void Describe(engine::Type<ObjectApi>&);
+};
+
+// Coroutines, delayed calls and delayed destructions. They end with the script that began them.
+struct CoroutineApi {
+    static void DestroyLater(engine::Object*, float seconds);
+    static void Pump();  // each frame
+    static void Clear();
+    static void Describe(engine::Type<CoroutineApi>&);
+};
+
+struct ResourcesApi {
+    static void Clear();
+    static void Describe(engine::Type<ResourcesApi>&);
+};
+
+struct ScriptEngineInput {
+    static void Describe(engine::Type<ScriptEngineInput>&);
+};
+
+struct Storage {
+    static void Describe(engine::Type<Storage>&);
+};
+
+ModScriptPtr CurrentScript();  // null outside the scripts of a session
+void ReportLimit(std::string kind, std::string phrase, ScriptArguments);
+
+bool IsFinite(engine::Vec3);
+inline bool IsFinite(engine::Quat q) { return IsFinite(engine::Vec3{q.x + q.w, q.y, q.z}); }
+inline bool AreFinite(auto... values) { return (IsFinite(values) && ...); }
+
+}  // namespace VYRGames::Scripting::Engine::ScriptApi

@@ -1,0 +1,62 @@
+#include "game/scripting/scene/engine_scripting.h"
+
+#include "game/scripting/scene/api/api.h"
+
+namespace VYRGames::Scripting::Engine::Modding {
+
+using namespace engine;
+using namespace ScriptApi;
+
+EngineScriptingOptions& EngineScripting::Options() {
+    static auto* const options = new EngineScriptingOptions;
+    return *options;
+}
+
+EngineObjectSandbox& EngineScripting::Sandbox() {
+    static auto* const sandbox = new EngineObjectSandbox;
+    return *sandbox;
+}
+
+std::set<const TypeRecord*> EngineScripting::TrustedTypes(EngineScriptFeature features) {
+    const EngineScriptingOptions options{features};
+    std::set<const TypeRecord*> types;
+    if (options.Has(EngineScriptFeature::Input)) types.insert(&RecordOf<ScriptEngineInput>());
+    if (options.Has(EngineScriptFeature::Storage)) types.insert(&RecordOf<Storage>());
+    return types;
+}
+
+SceneObject* EngineScripting::Spawn(SceneObject* original, Vec3 position, Quat rotation) {
+    IScriptWorldHost* const world = World();
+    const auto session = ModSession::Active();
+    if (!world || !original || original->IsDestroyed() || !session || !session->AllowSpawn()) return nullptr;
+    SceneObject* const copy = world->Spawn(original, position, rotation);
+    Sandbox().Adopt(copy);
+    return copy;
+}
+
+void EngineScripting::Tick() { CoroutineApi::Pump(); }
+
+void EngineScripting::EndSession() {
+    ObjectApi::Clear();
+    ResourcesApi::Clear();
+    if (Options().Has(EngineScriptFeature::RestoreOnEnd)) Sandbox().Restore();
+    else Sandbox().Forget();
+}
+
+ScriptCompileOptions EngineScriptConventions::DefaultCompileOptions(const NameList& extraUsings) {
+    ScriptCompileOptions options;
+    options.DefaultUsings = {"Engine", "System.Collections.Generic"};
+    for (const std::string& name : extraUsings)
+        if (!name.empty()) options.DefaultUsings.push_back(name);
+    return options;
+}
+
+ScriptPropertyTypeMap EngineScriptValues::PropertyTypes() {
+    using enum ScriptPropertyKind;
+    return ScriptPropertyTypeMap::Primitives()
+        .Add(Color, {"Colour", "Engine.Colour"})
+        .Add([](std::string_view field) { return field.ends_with("Prefab") ? Prefab : Object; }, {"SceneObject", "Engine.SceneObject"})
+        .Add(ObjectList, {"SceneObject[]", "Engine.SceneObject[]", "List<SceneObject>", "List<Engine.SceneObject>"});
+}
+
+}  // namespace VYRGames::Scripting::Engine::Modding

@@ -1,0 +1,220 @@
+#include "game/scripting/scene/mod_runtime.h"
+
+#include "engine/app/application.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/physics/physics.h"
+#include "engine/types/type.h"
+#include "game/scripting/host/field_carry.h"
+#include "game/scripting/scene/engine_scripting.h"
+
+namespace VYRGames::Scripting::Engine::Modding {
+
+using namespace engine;
+
+namespace {
+
+bool IsScalar(const ScriptPropertyInfo& property) { return !property.Required() && property.Kind != ScriptPropertyKind::ObjectList; }
+
+void ApplyScalars(const ScriptBehaviour& behaviour, const ScriptProperties& properties, const TextMap& values) {
+    for (const ScriptPropertyInfo& property : properties)
+        if (IsScalar(property)) behaviour.With(property.Field, property.ToScalar(property.ValueOrDefault(values)));
+}
+
+}  // namespace
+
+const EngineModClock& EngineModClock::Instance() {
+    static const auto* const clock = new EngineModClock;
+    return *clock;
+}
+
+double EngineModClock::Time() const { return Time::Now(); }
+double EngineModClock::UnscaledTime() const { return Time::Unscaled(); }
+
+ModRuntime& ModRuntime::Create(SceneObject& owner, IModHost& host, ModScriptLoader loader, std::shared_ptr<IScriptStorageBackend> backend, StorageLimits limits) {
+    ModRuntime& runtime = owner.Add<ModRuntime>();
+    const auto warn = [&runtime](const std::string& text) { Log::Warning(runtime.LogPrefix + text); };
+    runtime.Host = &host;
+    runtime.Loader = std::move(loader);
+    runtime.Reporter = ModReporter([warn, &host](const ModProblem& problem) { warn(problem.Text()), host.ShowProblem(problem); });
+    if (!backend) backend = std::make_shared<FileScriptStorageBackend>(Application::Info().persistent / "ScriptStorage", warn);
+    runtime.Storage.emplace(std::move(backend), limits, std::bind_front(&ModRuntime::ReportLimit, &runtime));
+    EngineScripting::Runtime = &runtime;
+    return runtime;
+}
+
+std::shared_ptr<ModSession> ModRuntime::StartSession(const IModEntry* mode, const std::vector<const IModEntry*>& mods, ModSessionOptions options) {
+    EndSession();
+    savedGravity_ = Physics::Gravity();
+    Storage->Multiplayer = options.Multiplayer;
+    session_ = ModSession::Begin(EngineModClock::Instance(), Reporter, std::move(options));
+    const auto start = [&](const IModEntry& entry, bool isMode) {
+        session_->TrackSource(entry.Id, entry.Source);
+        if (auto loaded = Load(entry)) Add(entry, std::move(*loaded), isMode);
+        else ReportError(loaded.error());
+    };
+    if (mode) start(*mode, true);
+    for (const IModEntry* mod : mods) start(*mod, false);
+    return session_;
+}
+
+std::expected<ModScriptLoader::Loaded, std::string> ModRuntime::Load(const IModEntry& entry) const {
+    if (const Failure problem = Host->Problem(entry)) return std::unexpected(*problem);
+    return Loader.TryLoad(entry.Source, entry.Path);
+}
+
+ModScriptPtr ModRuntime::Add(const IModEntry& entry, ModScriptLoader::Loaded loaded, bool isMode) {
+    const auto& [behaviour, properties] = loaded;
+    loaded_[entry.Id] = {entry.Source, properties};
+    ApplyScalars(behaviour, properties, entry.Values);
+    for (const ScriptPropertyInfo& property : properties) {
+        const std::string stored = property.ValueOrDefault(entry.Values);
+        if (property.Kind == ScriptPropertyKind::Object) behaviour.With(property.Field, Host->ResolveObject(stored));
+        if (property.Kind == ScriptPropertyKind::Prefab) LoadTemplate(behaviour, property.Field, stored).Forget();
+        if (property.Kind != ScriptPropertyKind::ObjectList) continue;
+        std::vector<Ref<SceneObject>> objects;
+        for (const std::string& item : ScriptPropertyInfo::ListItems(stored)) objects.emplace_back(Host->ResolveObject(item));
+        behaviour.With(property.Field, objects);
+    }
+    return session_->Add(entry.Id, entry.Path, behaviour, isMode, entry.Files);
+}
+
+// One that fails counts as finished too, or the mode would never start.
+Task<> ModRuntime::LoadTemplate(ScriptBehaviour behaviour, std::string field, std::string key) {
+    const std::shared_ptr<ModSession> session = session_;
+    pendingLoads_++;
+    Ref<SceneObject> object;
+    try {
+        object = co_await Host->LoadPrefabAsync(key, &TemplateRoot(), field);
+    } catch (...) {
+        Log::Exception(std::current_exception(), this);
+    }
+    if (IsDestroyed() || session_ != session) co_return Destroy(object.Get());
+    pendingLoads_--;
+    AdoptTemplate(object.Get(), key);
+    behaviour.With(field, object);
+}
+
+void ModRuntime::EndSession() {
+    if (!session_) return;
+    Session()->End();
+    session_.reset();
+    FlushStorage();
+    Storage->Multiplayer = false;
+    pendingLoads_ = 0;
+    Physics::SetGravity(savedGravity_);
+    Destroy(std::exchange(templateRoot_, nullptr).Get());
+    templateKeys_.clear();
+    loaded_.clear();
+    EngineScripting::EndSession();
+}
+
+void ModRuntime::Tick(float dt, const std::function<bool()>& isPlaying) {
+    if (session_) Session()->Update(dt, isPlaying);
+    if (EngineScripting::Runtime.Get() == this) EngineScripting::Tick();
+}
+
+void ModRuntime::Broadcast(const std::string& eventName, const ScriptArguments& arguments) {
+    if (Runtime) Runtime->Manager().Raise(eventName, arguments);
+    if (session_) Session()->Call(eventName, arguments);
+}
+
+ModRuntime::Failure ModRuntime::Reload(const IModEntry& entry, bool started) {
+    const std::shared_ptr<ModSession> session = session_;
+    const ModScriptPtr old = session ? session->Find(entry.Id) : nullptr;
+    if (!old) return entry.Path + " isn't running.";
+    auto loaded = Load(entry);
+    if (!loaded) return loaded.error();
+
+    const ModFieldCarry carry = old->Disabled ? ModFieldCarry() : ModFieldCarry::Capture(old->Behaviour, loaded_[entry.Id].source);
+    session->CallOn(old, "OnModeEnd");
+    if (session != session_) return entry.Path + " isn't running.";
+    session->Remove(old);
+    session->TrackSource(entry.Id, entry.Source);
+    const ModScriptPtr fresh = Add(entry, std::move(*loaded), old->IsMode);
+    carry.ApplyTo(fresh->Behaviour, entry.Source);
+    if (started) session->CallOn(fresh, "OnModeStart");
+    return {};
+}
+
+ModRuntime::Failure ModRuntime::ApplyValues(const IModEntry& entry, bool started) {
+    const ModScriptPtr mode = session_ ? session_->Mode() : nullptr;
+    if (!mode || mode->EntryId != entry.Id) return Reload(entry, started);
+    ApplyScalars(mode->Behaviour, loaded_[entry.Id].properties, entry.Values);
+    return {};
+}
+
+Transform& ModRuntime::TemplateRoot() {
+    if (!templateRoot_) {
+        templateRoot_ = &SceneObject::Create("~ScriptPrefabs", &GetTransform());
+        templateRoot_->SetActive(false);
+    }
+    return templateRoot_->GetTransform();
+}
+
+void ModRuntime::AdoptTemplate(SceneObject* object, std::string key) {
+    if (object) templateKeys_[object] = std::move(key);
+}
+
+const std::string* ModRuntime::PrefabKey(SceneObject* object) const {
+    const auto found = templateKeys_.find(object);
+    return found == templateKeys_.end() ? nullptr : &found->second;
+}
+
+void ModRuntime::ReportLimit(std::string kind, std::string phrase, ScriptArguments arguments) {
+    Reporter.Limit(session_ ? session_->Current().get() : nullptr, std::move(kind), std::move(phrase), std::move(arguments));
+}
+
+void ModRuntime::FlushStorage() {
+    if (Storage) Storage->Flush();
+}
+
+void ModRuntime::OnUpdate() {
+    if (Time::Unscaled() < nextFlush_) return;
+    nextFlush_ = Time::Unscaled() + StorageFlushSeconds;
+    FlushStorage();
+}
+
+void ModRuntime::OnApplicationPause(bool paused) {
+    if (paused) FlushStorage();
+}
+
+// The session must not outlive the reporter.
+void ModRuntime::OnDestroy() {
+    EndSession();
+    FlushStorage();
+}
+
+void ModRuntime::Describe(Type<ModRuntime>& t) { t.Name("VYRGames.Scripting.Engine.Modding.ModRuntime").Base<Behaviour>(); }
+
+bool ModLiveReload::ApplySaves(const std::vector<const IModEntry*>& entries, bool started) {
+    const std::shared_ptr<ModSession> session = mods_->Session();
+    if (!session) return false;
+    std::vector<std::string> needRestart;
+    for (const IModEntry* entry : entries) {
+        if (!session->SourceChanged(entry->Id, entry->Source)) continue;
+        const std::vector<std::string> errors = mods_->Loader.Errors(entry->Source, entry->Path, true);
+        const ModScriptPtr running = session->Find(entry->Id);
+        if (errors.empty() && (!running || running->IsMode)) {
+            needRestart.push_back(entry->Path);
+            continue;
+        }
+        session->TrackSource(entry->Id, entry->Source);  // a save that fails is reported once
+        for (const std::string& error : errors) mods_->ReportError(error);
+        if (errors.empty()) Announce(*entry, mods_->Reload(*entry, started));
+        else Applied.Raise(entry->Path, errors.front());
+    }
+    for (const std::string& path : needRestart) Applied.Raise(path, std::nullopt);
+    return !needRestart.empty();
+}
+
+void ModLiveReload::ApplyValues(const IModEntry& entry, bool started) {
+    if (const auto session = mods_->Session(); session && session->Find(entry.Id)) Announce(entry, mods_->ApplyValues(entry, started));
+}
+
+void ModLiveReload::Announce(const IModEntry& entry, const ModRuntime::Failure& failure) {
+    if (failure) mods_->ReportError(*failure);
+    Applied.Raise(entry.Path, failure);
+}
+
+}  // namespace VYRGames::Scripting::Engine::Modding

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "game/scripting/sandbox/object_gate.h"
+#include "game/scripting/scene/options.h"
+
+namespace engine {
+class Material;
+}
+
+namespace VYRGames::Scripting::Engine::Modding {
+
+enum class ScriptObjectOwner { None, Level, Spawned, Template };
+
+// Scripts may use the objects of the level, what they spawned, and their templates; all else is null to them. An object of
+// the level is remembered as it was when a script first saw it.
+class EngineObjectSandbox final : public IScriptObjectSandbox {
+public:
+    struct Ownership {
+        ScriptObjectOwner Owner = ScriptObjectOwner::None;
+        engine::SceneObject* Root = nullptr;
+    };
+    Ownership OwnerOf(const engine::Transform&) const;  // the nearest at or above it
+    void Adopt(engine::SceneObject*);
+    bool IsScriptMaterial(engine::Material*) const;
+
+    void Restore();  // puts the level back, and forgets
+    void Forget();
+
+    std::span<const engine::TypeRecord* const> GuardedTypes() const override;
+    int32_t Version() const override;
+    ScriptObjectAccess AccessOf(const engine::Value&) override;
+
+    engine::Event<engine::SceneObject&> Touched;  // a root, before scripts can change it
+
+private:
+    struct ObjectSnapshot {
+        engine::Ref<engine::Transform> parent;
+        std::vector<std::function<void()>> undo;  // all but the parent
+        std::vector<engine::Ref<engine::Material>> materials;
+    };
+    void Snapshot(engine::SceneObject&, engine::SceneObject& root);
+    bool Grants(engine::Material&);
+
+    std::set<engine::Ref<engine::SceneObject>> adopted_, touched_;
+    std::map<engine::Ref<engine::SceneObject>, ObjectSnapshot> snapshots_;
+    std::set<engine::Ref<engine::Material>> materials_;
+};
+
+// Behaviours, colliders and renderers can be switched off. For others: empty, and false.
+std::optional<bool> IsEnabled(const engine::Component&);
+bool SetEnabled(engine::Component&, bool);
+
+}  // namespace VYRGames::Scripting::Engine::Modding

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "engine/core/flags.h"
+#include "engine/input/key.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/scripting/host/session.h"
+
+// What the game lets scripts do in the scene, and what it offers them for that.
+namespace VYRGames::Scripting::Engine::Modding {
+
+using namespace Scripting::Modding;
+using engine::operator|;
+using engine::operator&;
+
+enum class EngineScriptFeature {
+    None = 0,
+    EnginePolicy = 1,  // the engine's components, but for those that reach beyond a level
+    DenyNotes = 2,     // errors say what to use instead
+    PhysicsQueries = 4,
+    Objects = 8,
+    Messages = 16,
+    Coroutines = 32,
+    PlayerPrefs = 64,
+    Application = 128,
+    Resources = 256,
+    Input = 512,
+    UiToolkit = 1024,
+    RestoreOnEnd = 2048,
+    Storage = 4096,
+    All = 8191,
+};
+constexpr void AreFlags(EngineScriptFeature) {}
+
+class IScriptLevelObjects {
+public:
+    virtual ~IScriptLevelObjects() = default;
+
+    virtual bool IsLevelObject(const engine::Transform&) const = 0;
+    virtual std::vector<engine::SceneObject*> LevelObjects() const = 0;
+};
+
+// The game mode's part in changing the world.
+class IScriptWorldHost {
+public:
+    virtual ~IScriptWorldHost() = default;
+
+    virtual engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) = 0;
+    virtual void Despawn(engine::SceneObject*) = 0;
+    virtual void SetVisible(engine::SceneObject*, bool visible) = 0;
+    virtual void SetGravity(float metresPerSecond2) = 0;
+};
+
+class IScriptAssetCatalog {
+public:
+    virtual ~IScriptAssetCatalog() = default;
+
+    virtual bool Loaded() const = 0;
+    virtual std::vector<std::string> KeysNamed(const std::string& path, bool folder) const = 0;
+    virtual engine::SceneObject* Instantiate(const std::string& key, engine::Transform& parent, const std::string& name) = 0;
+};
+
+// What the game keeps for itself: scripts never see it pressed.
+class IScriptReservedInput {
+public:
+    virtual ~IScriptReservedInput() = default;
+
+    virtual const std::set<engine::Key>& Keys() const = 0;
+    virtual const std::set<std::string>& Buttons() const = 0;
+    virtual bool IsReservedPoint(engine::Vec2 screenPoint) const = 0;
+};
+
+// What the pointers mean must outlive the options.
+struct EngineScriptingOptions {
+    bool Has(EngineScriptFeature feature) const { return (Features & feature) == feature; }
+
+    EngineScriptFeature Features = EngineScriptFeature::None;
+    IScriptLevelObjects* Level = nullptr;
+    std::function<IScriptWorldHost*()> World{};  // null while no mode runs
+    IScriptAssetCatalog* Assets = nullptr;
+    IScriptReservedInput* ReservedInput = nullptr;
+    std::set<std::string, std::less<>> AddableComponents{
+        "Engine.Body",        "Engine.BoxCollider", "Engine.SphereCollider", "Engine.CapsuleCollider", "Engine.MeshCollider",
+        "Engine.FixedJoint",  "Engine.HingeJoint",  "Engine.SpringJoint",    "Engine.CharacterJoint",  "Engine.ConfigurableJoint",
+        "Engine.ConstantForce", "Engine.Light",     "Engine.AudioSource",    "Engine.ParticleSystem",  "Engine.TrailRenderer",
+        "Engine.LineRenderer"};
+    std::string AddableComponentsText = "Scripts can add physics components (Body, colliders, joints, ConstantForce), Light, AudioSource, ParticleSystem, TrailRenderer and LineRenderer.";
+    int MaxAddedComponents = 64;
+    int MaxAssetTemplates = 16;
+    std::string LogPrefix = "[Script] ";
+};
+
+}  // namespace VYRGames::Scripting::Engine::Modding
