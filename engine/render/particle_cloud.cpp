@@ -136,6 +136,7 @@ void ParticleSystem::Cloud::Bear(float seconds, float later) {
     if (s.emits) {
         due +=
             Draw(s.rate, seed, ForRate, at) * seconds + Draw(s.ratePerMetre, seed, ForRate, at) * Length(velocity) * seconds;
+        due = std::fmin(std::fmax(due, 0.f), float(s.most));  // more would not be born, but take their time
         const int count = int(due);
         due -= float(count);
         for (int i = 0; i < count; i++) {  // one after the other, or they would come in clumps

@@ -66,7 +66,7 @@ bool ParticleSystem::Playing() const {
 
 void ParticleSystem::Emit(int count) {
     cloud_->CatchUp();
-    for (int i = 0; i < count; i++) cloud_->Emit({});
+    for (int i = 0; i < std::min(count, settings_.most); i++) cloud_->Emit({});
 }
 void ParticleSystem::Emit(const NewParticle& particle) {
     cloud_->CatchUp();

@@ -9,55 +9,132 @@ using Feature = EngineScriptFeature;
 
 const std::string kApi = "VYRGames.Scripting.Engine.ScriptApi";
 const std::string kObjectApi = kApi + ".ObjectApi";
-const NameList kComponentLookupMembers{"GetComponent", "GetComponents", "GetComponentInChildren", "GetComponentsInChildren", "GetComponentInParent", "GetComponentsInParent", "TryGetComponent", "GetComponentIndex", "GetComponentCount"};
+const NameList kComponentLookupMembers{
+    "GetComponent",          "GetComponents",   "GetComponentInChildren", "GetComponentsInChildren", "GetComponentInParent",
+    "GetComponentsInParent", "TryGetComponent", "GetComponentIndex",      "GetComponentCount"};
 const NameList kMessageMembers{"SendMessage", "SendMessageUpwards", "BroadcastMessage"};
-const NameList kObjectMembers{"Instantiate", "Destroy", "DestroyImmediate", "FindObjectOfType", "FindObjectsOfType", "FindAnyObjectByType", "FindFirstObjectByType", "FindObjectsByType"};
+const NameList kObjectMembers{"Instantiate",           "Destroy",           "DestroyImmediate",
+                              "FindObjectOfType",      "FindObjectsOfType", "FindAnyObjectByType",
+                              "FindFirstObjectByType", "FindObjectsByType"};
 
 void AddEngineCore(ScriptApiPolicy& policy) {
     for (ScriptMemberRule& rule : policy.Members)
         if (rule.Type.starts_with("Engine."))
-            std::erase_if(rule.Pure, [](const std::string& name) { return !name.starts_with("op_") && name != "Equals" && name != "GetHashCode"; });
+            std::erase_if(rule.Pure, [](const std::string& name) {
+                return !name.starts_with("op_") && name != "Equals" && name != "GetHashCode";
+            });
     for (const char* module : {"Physics", "Engine", "Animation", "Audio"}) policy.AllowedAssemblies.push_back(module);
     policy.DeniedNamespaces.push_back("Engine.*");
-    for (const char* name : {"AssetKeySource", "AssetReference", "DataAsset", "TextAsset", "Project", "WiredCall", "Wiring",  // data of the game
-                             "Camera", "Surroundings", "Projector", "ReflectionProbe", "VideoPlayer", "Shader", "ComputeShader", "RenderTexture", "Mesh", "Font",
-                             "AudioListener", "AudioGroup", "AudioClip", "AnimationClip", "EventSystem", "InputSource"})
+    for (const char* name : {"AssetKeySource", "AssetReference",
+                             "DataAsset",      "TextAsset",
+                             "Project",        "WiredCall",
+                             "Wiring",  // data of the game
+                             "Camera",         "Surroundings",
+                             "Projector",      "ReflectionProbe",
+                             "VideoPlayer",    "Shader",
+                             "ComputeShader",  "RenderTexture",
+                             "Mesh",           "Font",
+                             "AudioListener",  "AudioGroup",
+                             "AudioClip",      "AnimationClip",
+                             "EventSystem",    "InputSource",
+                             "Ambient",        "Fog",
+                             "ClearWith",      "LodGroup",
+                             "Cloth",          "ClothSettings",
+                             "Flock"})
         policy.DeniedTypes.push_back(std::string("Engine.") + name);
 
-    policy.Members.insert(policy.Members.end(), {
-        {.Type = "Engine.Object", .Allow = {"name", "GetInstanceID"}, .Deny = {"hideFlags"}, .Pure = {"GetInstanceID"}},
-        {.Type = "Engine.SceneObject", .Allow = {"SetActive", "tag", "HasTag", "layer"}, .Deny = {".ctor"}},
-        {.Type = "Engine.Transform",
-         .Allow = {"position", "localPosition", "rotation", "localRotation", "eulerAngles", "localEulerAngles", "localScale", "worldScale", "forward", "right", "up", "parent", "root", "childCount", "GetChild", "Find", "IsUnder", "SetParent", "SetPose", "SetLocalPose", "GetPose", "GetLocalPose", "Translate", "Rotate", "RotateAround", "LookAt", "PointToWorld", "PointToLocal", "DirectionToWorld", "DirectionToLocal", "VectorToWorld", "VectorToLocal", "localToWorld", "worldToLocal", "GetSiblingIndex", "SetSiblingIndex", "SetFirstSibling", "SetLastSibling", "DetachChildren", "hasChanged", "children"}},
-        // What objects share would stay changed after the session.
-        {.Type = "Engine.Renderer", .Deny = {"sharedMaterial", "sharedMaterials"}},
-        {.Type = "Engine.LineLook", .Deny = {"material"}},
-        {.Type = "Engine.ParticleSettings+Look", .Deny = {"material", "mesh"}},
-        {.Type = "Engine.MeshFilter", .Deny = {"sharedMesh"}},
-        {.Type = "Engine.SkinnedMeshRenderer", .Deny = {"sharedMesh"}},
-        {.Type = "Engine.Material",
-         .Allow = {"color", "SetColor", "GetColor", "SetFloat", "GetFloat", "SetInt", "GetInt", "SetInteger", "GetInteger", "SetVector", "GetVector", "HasProperty", "HasColor", "HasFloat", "EnableKeyword", "DisableKeyword", "IsKeywordEnabled", "mainTextureOffset", "mainTextureScale"}},
-        {.Type = "Engine.Debug", .Allow = {"Log", "LogWarning", "LogError"}},
-    });
-    for (const char* type : {"Engine.SceneObject", "Engine.Component"}) policy.Redirects.push_back({type, kApi + ".ComponentApi", kComponentLookupMembers});
+    policy.Members.insert(
+        policy.Members.end(),
+        {
+            {.Type = "Engine.Object", .Allow = {"name", "GetInstanceID"}, .Deny = {"hideFlags"}, .Pure = {"GetInstanceID"}},
+            {.Type = "Engine.SceneObject", .Allow = {"SetActive", "tag", "HasTag", "layer"}, .Deny = {".ctor"}},
+            {.Type = "Engine.Transform",
+             .Allow = {"position",
+                       "localPosition",
+                       "rotation",
+                       "localRotation",
+                       "eulerAngles",
+                       "localEulerAngles",
+                       "localScale",
+                       "worldScale",
+                       "forward",
+                       "right",
+                       "up",
+                       "parent",
+                       "root",
+                       "childCount",
+                       "GetChild",
+                       "Find",
+                       "IsUnder",
+                       "SetParent",
+                       "SetPose",
+                       "SetLocalPose",
+                       "GetPose",
+                       "GetLocalPose",
+                       "Translate",
+                       "Rotate",
+                       "RotateAround",
+                       "LookAt",
+                       "PointToWorld",
+                       "PointToLocal",
+                       "DirectionToWorld",
+                       "DirectionToLocal",
+                       "VectorToWorld",
+                       "VectorToLocal",
+                       "localToWorld",
+                       "worldToLocal",
+                       "GetSiblingIndex",
+                       "SetSiblingIndex",
+                       "SetFirstSibling",
+                       "SetLastSibling",
+                       "DetachChildren",
+                       "hasChanged",
+                       "children"}},
+            // What objects share would stay changed after the session. Counts and links decide how much memory a frame takes.
+            {.Type = "Engine.Texture", .ReadOnly = {"width", "height"}},
+            {.Type = "Engine.Animation", .Deny = {"clips"}},
+            {.Type = "Engine.Animator", .Deny = {"states", "changes"}},
+            {.Type = "Engine.Renderer", .Deny = {"sharedMaterial", "sharedMaterials"}},
+            {.Type = "Engine.LineLook", .Deny = {"material", "caps", "corners"}},
+            {.Type = "Engine.ParticleSettings", .Deny = {"mesh", "most", "speed", "children", "bursts", "columns", "rows"}},
+            {.Type = "Engine.MeshFilter", .Deny = {"sharedMesh"}},
+            {.Type = "Engine.SkinnedMeshRenderer", .Deny = {"sharedMesh", "bones", "rootBone"}},
+            {.Type = "Engine.Material",
+             .Allow = {"color", "SetColor", "GetColor", "SetFloat", "GetFloat", "SetInt", "GetInt", "SetInteger",
+                       "GetInteger", "SetVector", "GetVector", "HasProperty", "HasColor", "HasFloat", "EnableKeyword",
+                       "DisableKeyword", "IsKeywordEnabled", "mainTextureOffset", "mainTextureScale"}},
+            {.Type = "Engine.Debug", .Allow = {"Log", "LogWarning", "LogError"}},
+        });
+    for (const char* type : {"Engine.SceneObject", "Engine.Component"})
+        policy.Redirects.push_back({type, kApi + ".ComponentApi", kComponentLookupMembers});
 }
 
 void AddMessages(ScriptApiPolicy& policy) {
-    for (const char* type : {"Engine.SceneObject", "Engine.Component"}) policy.Redirects.push_back({type, kObjectApi, kMessageMembers});
+    for (const char* type : {"Engine.SceneObject", "Engine.Component"})
+        policy.Redirects.push_back({type, kObjectApi, kMessageMembers});
 }
 
 void AddNotes(ScriptApiPolicy& policy, const EngineScriptingOptions& options) {
-    const std::string saving = options.Has(Feature::PlayerPrefs) ? "save values with PlayerPrefs." : "save values with the game's storage.";
-    const std::string waiting = options.Has(Feature::Coroutines) ? "use a coroutine with yield return new WaitForSeconds(seconds), or Invoke." : "use the game's timers.";
+    const std::string saving =
+        options.Has(Feature::PlayerPrefs) ? "save values with PlayerPrefs." : "save values with the game's storage.";
+    const std::string waiting = options.Has(Feature::Coroutines)
+                                    ? "use a coroutine with yield return new WaitForSeconds(seconds), or Invoke."
+                                    : "use the game's timers.";
     const std::string noFiles = "Scripts cannot use files; " + saving;
     const auto note = [&](Feature feature, const std::string& name, const std::string& text) {
         if (options.Has(feature)) policy.Notes[name] = text;
     };
     using enum EngineScriptFeature;
     for (const std::string& member : kObjectMembers)
-        note(Objects, "System.Object." + member, "In scripts Object is System.Object: call " + member + " on its own, or Engine.Object." + member + ".");
-    note(Coroutines, "Engine.Behaviour", "A script is no Behaviour: write its methods (Update, OnModeStart ...) at the top level, where StartCoroutine, Invoke and print work.");
-    note(Input, "Engine.Input", "Scripts can read Held, Pressed and Released of keys, mouse buttons and named buttons, Axis, RawAxis, mousePosition, scroll, touchCount, GetTouch, touches, anyHeld, anyPressed and tilt. The game's own keys never show.");
+        note(Objects, "System.Object." + member,
+             "In scripts Object is System.Object: call " + member + " on its own, or Engine.Object." + member + ".");
+    note(Coroutines, "Engine.Behaviour",
+         "A script is no Behaviour: write its methods (Update, OnModeStart ...) at the top level, where StartCoroutine, "
+         "Invoke and print work.");
+    note(Input, "Engine.Input",
+         "Scripts can read Held, Pressed and Released of keys, mouse buttons and named buttons, Axis, RawAxis, "
+         "mousePosition, scroll, touchCount, GetTouch, touches, anyHeld, anyPressed and tilt. The game's own keys never "
+         "show.");
     note(None, "System.IO", noFiles);
     note(None, "System.Threading", "Scripts run on the game's thread only; to wait or repeat, " + waiting);
     note(None, "System.Threading.Tasks", "async and Task are not supported; " + waiting);
@@ -65,13 +142,18 @@ void AddNotes(ScriptApiPolicy& policy, const EngineScriptingOptions& options) {
     note(None, "System.Reflection", "Reflection is not available to scripts.");
     note(None, "Engine.Scenes", "Scripts cannot load scenes.");
     note(None, "Engine.Camera", "Scripts cannot reach the camera.");
-    note(Application, "Engine.Application", "Scripts can read platform, isMobilePlatform, version, frameRate, language and isFocused.");
+    note(Application, "Engine.Application",
+         "Scripts can read platform, isMobilePlatform, version, frameRate, language and isFocused.");
     note(Application, "Engine.Application.Quit", "Scripts cannot quit the game.");
     note(Application, "Engine.Application.OpenUrl", "Scripts cannot open web pages.");
-    for (const char* name : {"Engine.Application.persistent", "Engine.Application.installed"}) note(Application, name, noFiles);
-    note(PlayerPrefs, "Engine.PlayerPrefs", "Scripts have SetInt, GetInt, SetFloat, GetFloat, SetString, GetString, HasKey, DeleteKey, DeleteAll and Save, kept per mode or mod.");
+    for (const char* name : {"Engine.Application.persistent", "Engine.Application.installed"})
+        note(Application, name, noFiles);
+    note(PlayerPrefs, "Engine.PlayerPrefs",
+         "Scripts have SetInt, GetInt, SetFloat, GetFloat, SetString, GetString, HasKey, DeleteKey, DeleteAll and Save, "
+         "kept per mode or mod.");
     note(Resources, "Engine.Resources", "Load and LoadAll work over the game's asset catalog.");
-    note(Objects, "Engine.Object.KeepAcrossLoads", "Script objects last for the session; there is no scene change to survive.");
+    note(Objects, "Engine.Object.KeepAcrossLoads",
+         "Script objects last for the session; there is no scene change to survive.");
     note(Objects, "Engine.Object.InstantiateAsync", "Use Instantiate.");
 }
 
@@ -90,14 +172,21 @@ void EngineScriptPolicy::Apply(ScriptApiPolicy& policy, EngineScriptFeature feat
         policy.Redirects.push_back({"Engine." + type, kApi + "." + by});
     };
     if (options.Has(Feature::EnginePolicy)) AddEngineCore(policy);
-    if (options.Has(Feature::PhysicsQueries)) policy.AllowedTypes.insert(policy.AllowedTypes.end(), {"Engine.Physics", "Engine.RaycastHit"});
+    if (options.Has(Feature::PhysicsQueries))
+        policy.AllowedTypes.insert(policy.AllowedTypes.end(), {"Engine.Physics", "Engine.RaycastHit"});
     if (options.Has(Feature::Objects)) {
         policy.Redirects.push_back({"Engine.Object", kObjectApi, kObjectMembers, true});
-        policy.Redirects.push_back({"Engine.SceneObject", kObjectApi, {"AddComponent", "Find", "FindWithTag", "FindObjectWithTag", "FindObjectsWithTag"}});
+        policy.Redirects.push_back({"Engine.SceneObject",
+                                    kObjectApi,
+                                    {"AddComponent", "Find", "FindWithTag", "FindObjectWithTag", "FindObjectsWithTag"}});
     }
     if (options.Has(Feature::Messages)) AddMessages(policy);
     if (options.Has(Feature::Coroutines))
-        policy.Redirects.push_back({"Engine.Behaviour", kApi + ".CoroutineApi", {"StartCoroutine", "StopCoroutine", "StopAllCoroutines", "Invoke", "InvokeRepeating", "CancelInvoke", "IsInvoking", "print"}, true});
+        policy.Redirects.push_back({"Engine.Behaviour",
+                                    kApi + ".CoroutineApi",
+                                    {"StartCoroutine", "StopCoroutine", "StopAllCoroutines", "Invoke", "InvokeRepeating",
+                                     "CancelInvoke", "IsInvoking", "print"},
+                                    true});
     if (options.Has(Feature::PlayerPrefs)) serve("PlayerPrefs", "PlayerPrefsApi");
     if (options.Has(Feature::Application)) serve("Application", "ApplicationApi");
     if (options.Has(Feature::Resources)) serve("Resources", "ResourcesApi");
@@ -110,7 +199,8 @@ void EngineScriptPolicy::Apply(ScriptApiPolicy& policy, EngineScriptFeature feat
 }
 
 void EngineScriptPolicy::AddUsings(ScriptCompileOptions& options, EngineScriptFeature features) {
-    if ((features & (Feature::UiToolkit | Feature::Storage)) != Feature::None && !std::ranges::count(options.DefaultUsings, kApi))
+    if ((features & (Feature::UiToolkit | Feature::Storage)) != Feature::None &&
+        !std::ranges::count(options.DefaultUsings, kApi))
         options.DefaultUsings.push_back(kApi);
 }
 

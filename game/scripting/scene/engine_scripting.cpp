@@ -55,7 +55,8 @@ ScriptPropertyTypeMap EngineScriptValues::PropertyTypes() {
     using enum ScriptPropertyKind;
     return ScriptPropertyTypeMap::Primitives()
         .Add(Color, {"Colour", "Engine.Colour"})
-        .Add([](std::string_view field) { return field.ends_with("Prefab") ? Prefab : Object; }, {"SceneObject", "Engine.SceneObject"})
+        .Add([](std::string_view field) { return field.ends_with("Prefab") ? Prefab : Object; },
+             {"SceneObject", "Engine.SceneObject"})
         .Add(ObjectList, {"SceneObject[]", "Engine.SceneObject[]", "List<SceneObject>", "List<Engine.SceneObject>"});
 }
 

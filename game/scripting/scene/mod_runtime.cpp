@@ -14,7 +14,9 @@ using namespace engine;
 
 namespace {
 
-bool IsScalar(const ScriptPropertyInfo& property) { return !property.Required() && property.Kind != ScriptPropertyKind::ObjectList; }
+bool IsScalar(const ScriptPropertyInfo& property) {
+    return !property.Required() && property.Kind != ScriptPropertyKind::ObjectList;
+}
 
 void ApplyScalars(const ScriptBehaviour& behaviour, const ScriptProperties& properties, const TextMap& values) {
     for (const ScriptPropertyInfo& property : properties)
@@ -31,19 +33,23 @@ const EngineModClock& EngineModClock::Instance() {
 double EngineModClock::Time() const { return Time::Now(); }
 double EngineModClock::UnscaledTime() const { return Time::Unscaled(); }
 
-ModRuntime& ModRuntime::Create(SceneObject& owner, IModHost& host, ModScriptLoader loader, std::shared_ptr<IScriptStorageBackend> backend, StorageLimits limits) {
+ModRuntime& ModRuntime::Create(SceneObject& owner, IModHost& host, ModScriptLoader loader,
+                               std::shared_ptr<IScriptStorageBackend> backend, StorageLimits limits) {
     ModRuntime& runtime = owner.Add<ModRuntime>();
     const auto warn = [&runtime](const std::string& text) { Log::Warning(runtime.LogPrefix + text); };
     runtime.Host = &host;
     runtime.Loader = std::move(loader);
-    runtime.Reporter = ModReporter([warn, &host](const ModProblem& problem) { warn(problem.Text()), host.ShowProblem(problem); });
-    if (!backend) backend = std::make_shared<FileScriptStorageBackend>(Application::Info().persistent / "ScriptStorage", warn);
+    runtime.Reporter =
+        ModReporter([warn, &host](const ModProblem& problem) { warn(problem.Text()), host.ShowProblem(problem); });
+    if (!backend)
+        backend = std::make_shared<FileScriptStorageBackend>(Application::Info().persistent / "ScriptStorage", warn);
     runtime.Storage.emplace(std::move(backend), limits, std::bind_front(&ModRuntime::ReportLimit, &runtime));
     EngineScripting::Runtime = &runtime;
     return runtime;
 }
 
-std::shared_ptr<ModSession> ModRuntime::StartSession(const IModEntry* mode, const std::vector<const IModEntry*>& mods, ModSessionOptions options) {
+std::shared_ptr<ModSession> ModRuntime::StartSession(const IModEntry* mode, const std::vector<const IModEntry*>& mods,
+                                                     ModSessionOptions options) {
     EndSession();
     savedGravity_ = Physics::Gravity();
     Storage->Multiplayer = options.Multiplayer;
@@ -73,7 +79,8 @@ ModScriptPtr ModRuntime::Add(const IModEntry& entry, ModScriptLoader::Loaded loa
         if (property.Kind == ScriptPropertyKind::Prefab) LoadTemplate(behaviour, property.Field, stored).Forget();
         if (property.Kind != ScriptPropertyKind::ObjectList) continue;
         std::vector<Ref<SceneObject>> objects;
-        for (const std::string& item : ScriptPropertyInfo::ListItems(stored)) objects.emplace_back(Host->ResolveObject(item));
+        for (const std::string& item : ScriptPropertyInfo::ListItems(stored))
+            objects.emplace_back(Host->ResolveObject(item));
         behaviour.With(property.Field, objects);
     }
     return session_->Add(entry.Id, entry.Path, behaviour, isMode, entry.Files);
@@ -126,7 +133,8 @@ ModRuntime::Failure ModRuntime::Reload(const IModEntry& entry, bool started) {
     auto loaded = Load(entry);
     if (!loaded) return loaded.error();
 
-    const ModFieldCarry carry = old->Disabled ? ModFieldCarry() : ModFieldCarry::Capture(old->Behaviour, loaded_[entry.Id].source);
+    const ModFieldCarry carry =
+        old->Disabled ? ModFieldCarry() : ModFieldCarry::Capture(old->Behaviour, loaded_[entry.Id].source);
     session->CallOn(old, "OnModeEnd");
     if (session != session_) return entry.Path + " isn't running.";
     session->Remove(old);
@@ -209,7 +217,8 @@ bool ModLiveReload::ApplySaves(const std::vector<const IModEntry*>& entries, boo
 }
 
 void ModLiveReload::ApplyValues(const IModEntry& entry, bool started) {
-    if (const auto session = mods_->Session(); session && session->Find(entry.Id)) Announce(entry, mods_->ApplyValues(entry, started));
+    if (const auto session = mods_->Session(); session && session->Find(entry.Id))
+        Announce(entry, mods_->ApplyValues(entry, started));
 }
 
 void ModLiveReload::Announce(const IModEntry& entry, const ModRuntime::Failure& failure) {

@@ -15,7 +15,9 @@ public:
 
     virtual std::optional<std::string> Problem(const IModEntry&) = 0;  // why it cannot run now
     virtual engine::SceneObject* ResolveObject(const std::string& stored) = 0;
-    virtual engine::Task<engine::Ref<engine::SceneObject>> LoadPrefabAsync(std::string key, engine::Ref<engine::Transform> parent, std::string name) = 0;
+    virtual engine::Task<engine::Ref<engine::SceneObject>> LoadPrefabAsync(std::string key,
+                                                                           engine::Ref<engine::Transform> parent,
+                                                                           std::string name) = 0;
     virtual void ShowProblem(const ModProblem&) = 0;
 };
 
@@ -37,10 +39,12 @@ public:
     using Failure = std::optional<std::string>;
 
     // The host must outlive it. Without a backend, storage is kept in files among the saves.
-    static ModRuntime& Create(engine::SceneObject& owner, IModHost&, ModScriptLoader, std::shared_ptr<IScriptStorageBackend> = {}, StorageLimits = {});
+    static ModRuntime& Create(engine::SceneObject& owner, IModHost&, ModScriptLoader,
+                              std::shared_ptr<IScriptStorageBackend> = {}, StorageLimits = {});
 
     // What cannot run is reported and left out.
-    std::shared_ptr<ModSession> StartSession(const IModEntry* mode, const std::vector<const IModEntry*>& mods, ModSessionOptions);
+    std::shared_ptr<ModSession> StartSession(const IModEntry* mode, const std::vector<const IModEntry*>& mods,
+                                             ModSessionOptions);
     void EndSession();
     std::shared_ptr<ModSession> Session() const { return session_; }
     bool PropertiesReady() const { return pendingLoads_ == 0; }

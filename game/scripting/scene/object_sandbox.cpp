@@ -25,7 +25,8 @@ template <class... Switchable> bool AsOneOf(auto& component, auto use) {
 
 std::function<void()> UndoOfPlace(SceneObject& object) {
     const Transform& place = object.GetTransform();
-    return [&object, position = place.LocalPosition(), rotation = place.LocalRotation(), scale = place.LocalScale(), active = object.ActiveSelf(), tag = object.Tag(), layer = object.Layer()] {
+    return [&object, position = place.LocalPosition(), rotation = place.LocalRotation(), scale = place.LocalScale(),
+            active = object.ActiveSelf(), tag = object.Tag(), layer = object.Layer()] {
         object.GetTransform().SetLocalPose(position, rotation);
         object.GetTransform().SetLocalScale(scale);
         object.SetActive(active);
@@ -35,7 +36,8 @@ std::function<void()> UndoOfPlace(SceneObject& object) {
 }
 
 std::function<void()> UndoOfBody(Body& now) {
-    return [body = Ref(&now), kinematic = now.Kinematic(), falls = now.UsesGravity(), mass = now.Mass(), frozen = now.Frozen()] {
+    return [body = Ref(&now), kinematic = now.Kinematic(), falls = now.UsesGravity(), mass = now.Mass(),
+            frozen = now.Frozen()] {
         if (!body) return;
         if (!body->Kinematic()) body->SetVelocity({}), body->SetSpin({});
         body->SetKinematic(kinematic);
@@ -101,8 +103,9 @@ ScriptObjectAccess EngineObjectSandbox::AccessOf(const Value& value) {
 
 bool EngineObjectSandbox::Grants(Material& material) {
     const auto uses = [&](const Ref<SceneObject>& object, Where where) {
-        return object && std::ranges::any_of(object->GetAll<Renderer>(where, Inactive::Include),
-                                             [&](Renderer* renderer) { return std::ranges::count(renderer->SharedMaterials(), &material) > 0; });
+        return object && std::ranges::any_of(object->GetAll<Renderer>(where, Inactive::Include), [&](Renderer* renderer) {
+                   return std::ranges::count(renderer->SharedMaterials(), &material) > 0;
+               });
     };
     if (IsScriptMaterial(&material)) return true;
     if (std::ranges::none_of(snapshots_, [&](const auto& each) { return uses(each.first, Where::Here); }) &&
@@ -144,10 +147,12 @@ void EngineObjectSandbox::Adopt(SceneObject* object) {
 void EngineObjectSandbox::Restore() {
     // All let go first: a former parent may lie below its child now.
     for (const auto& [object, snapshot] : snapshots_)
-        if (object && object->GetTransform().Parent() != snapshot.parent.Get()) object->GetTransform().SetParent(nullptr, Keep::Local);
+        if (object && object->GetTransform().Parent() != snapshot.parent.Get())
+            object->GetTransform().SetParent(nullptr, Keep::Local);
     for (const auto& [object, snapshot] : snapshots_) {
         for (const Ref<Material>& material : snapshot.materials) materials_.erase(material);
-        if (object && object->GetTransform().Parent() != snapshot.parent.Get()) object->GetTransform().SetParent(snapshot.parent.Get(), Keep::Local);
+        if (object && object->GetTransform().Parent() != snapshot.parent.Get())
+            object->GetTransform().SetParent(snapshot.parent.Get(), Keep::Local);
         for (const auto& undo : snapshot.undo)
             if (object) undo();
     }

@@ -80,11 +80,13 @@ struct EngineScriptingOptions {
     IScriptAssetCatalog* Assets = nullptr;
     IScriptReservedInput* ReservedInput = nullptr;
     std::set<std::string, std::less<>> AddableComponents{
-        "Engine.Body",        "Engine.BoxCollider", "Engine.SphereCollider", "Engine.CapsuleCollider", "Engine.MeshCollider",
-        "Engine.FixedJoint",  "Engine.HingeJoint",  "Engine.SpringJoint",    "Engine.CharacterJoint",  "Engine.ConfigurableJoint",
-        "Engine.ConstantForce", "Engine.Light",     "Engine.AudioSource",    "Engine.ParticleSystem",  "Engine.TrailRenderer",
-        "Engine.LineRenderer"};
-    std::string AddableComponentsText = "Scripts can add physics components (Body, colliders, joints, ConstantForce), Light, AudioSource, ParticleSystem, TrailRenderer and LineRenderer.";
+        "Engine.Body",           "Engine.BoxCollider",       "Engine.SphereCollider", "Engine.CapsuleCollider",
+        "Engine.MeshCollider",   "Engine.FixedJoint",        "Engine.HingeJoint",     "Engine.SpringJoint",
+        "Engine.CharacterJoint", "Engine.ConfigurableJoint", "Engine.ConstantForce",  "Engine.Light",
+        "Engine.AudioSource",    "Engine.ParticleSystem",    "Engine.TrailRenderer",  "Engine.LineRenderer"};
+    std::string AddableComponentsText =
+        "Scripts can add physics components (Body, colliders, joints, ConstantForce), Light, AudioSource, ParticleSystem, "
+        "TrailRenderer and LineRenderer.";
     int MaxAddedComponents = 64;
     int MaxAssetTemplates = 16;
     std::string LogPrefix = "[Script] ";

@@ -13,7 +13,8 @@ static void LogAsWarning(std::string_view level, const std::string& message) {
     if (level == "error" || level == "warning") Log::Warning("[Script] " + message);
 }
 
-ScriptRuntime& ScriptRuntime::Create(IScriptObjectHost& host, ScriptCompileOptions options, std::string injectedFields, std::function<bool()> isPlaying, ScriptLog log) {
+ScriptRuntime& ScriptRuntime::Create(IScriptObjectHost& host, ScriptCompileOptions options, std::string injectedFields,
+                                     std::function<bool()> isPlaying, ScriptLog log) {
     SceneObject& object = SceneObject::Create("~ScriptRuntime");
     object.SetHidden(HideFlags::Hidden | HideFlags::NotEditable);
     object.KeepAcrossLoads();

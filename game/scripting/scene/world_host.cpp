@@ -21,7 +21,8 @@ SceneObject* LocalScriptWorldHost::Spawn(SceneObject* original, Vec3 position, Q
     if (!original || original->IsDestroyed() || !ScriptApi::AreFinite(position, rotation)) return nullptr;
     std::erase_if(spawned_, [](const auto& copy) { return !copy; });
     if (spawned_.size() >= MaxSpawned)
-        return report_("spawn-count", "World.Spawn: at most {0} copies at once (World.Despawn old ones)", {MaxSpawned}), nullptr;
+        return report_("spawn-count", "World.Spawn: at most {0} copies at once (World.Despawn old ones)", {MaxSpawned}),
+               nullptr;
     if (original->GetAll<Transform>(Where::Below, Inactive::Include).size() > MaxParts)
         return report_("spawn-size", "World.Spawn: a copy can have at most {0} parts", {MaxParts}), nullptr;
     SceneObject& copy = Instantiate(*original, position, rotation);
@@ -65,7 +66,8 @@ std::optional<Bounds> ScriptZones::TryGetBounds(Zone zone) {
 }
 
 Bounds ScriptZones::Bounds(Zone zone) {
-    return TryGetBounds(zone).value_or(engine::Bounds{zone && !zone->IsDestroyed() ? zone->GetTransform().Position() : Vec3(), {}});
+    return TryGetBounds(zone).value_or(
+        engine::Bounds{zone && !zone->IsDestroyed() ? zone->GetTransform().Position() : Vec3(), {}});
 }
 
 bool ScriptZones::ContainsPoint(Zone zone, Vec3 point) {

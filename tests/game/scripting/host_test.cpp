@@ -16,7 +16,7 @@ namespace {
 using namespace Engine::Modding;
 
 struct ScriptHosting : engine::EngineTest, IModClock {
-    ScriptHosting() {
+    ScriptHosting() : EngineTest({.content = {"tests/game/framework/texts"}, .pictures = false}) {
         TakeLog();
         loader.CompileOptions.Limits->Callbacks = &ModSessionCallbacks::Instance();
     }
@@ -34,7 +34,9 @@ struct ScriptHosting : engine::EngineTest, IModClock {
     ModScriptPtr Add(const std::string& id, const std::string& source, bool isMode = false) {
         return session->Add(id, id + ".script", Load(source), isMode);
     }
-    void Update(float dt = 0.01f) { session->Update(dt, [] { return true; }); }
+    void Update(float dt = 0.01f) {
+        session->Update(dt, [] { return true; });
+    }
 
     double now = 0;
     std::string shown, kinds;
@@ -46,7 +48,10 @@ struct ScriptHosting : engine::EngineTest, IModClock {
 TEST_F(ScriptHosting, TheModeGoesFirstAndTicksComeOnceAFrame) {
     Begin();
     Add("mod", "void Update() { Log.Add(\"mod\"); } void OnRoundStart() { Log.Add(\"no\"); }");
-    Add("mode", "void Update(float dt) { Log.Add(\"mode\"); } void OnTick() { Log.Add(\"tick\"); } void OnRoundStart(int n) { Log.Add(n); }", true);
+    Add("mode",
+        "void Update(float dt) { Log.Add(\"mode\"); } void OnTick() { Log.Add(\"tick\"); } void OnRoundStart(int n) { "
+        "Log.Add(n); }",
+        true);
     EXPECT_THROW(Add("second", "", true), engine::InvalidOperation);
     Update(0.35f), Update(0.04f), Update(0.02f);
     session->Call("OnRoundStart", {1});
@@ -55,7 +60,8 @@ TEST_F(ScriptHosting, TheModeGoesFirstAndTicksComeOnceAFrame) {
 
 TEST_F(ScriptHosting, ErrorsAndLimitsStopOnlyTheirScript) {
     Begin();
-    const ModScriptPtr failing = Add("bad", "void Update() { Probe.Fail(); }"), endless = Add("spin", "void Spin() { while (true) {} }");
+    const ModScriptPtr failing = Add("bad", "void Update() { Probe.Fail(); }"),
+                       endless = Add("spin", "void Spin() { while (true) {} }");
     Add("good", "int n; void Update() { n++; } void Spin() { Log.Add(n); }");
     for (int i = 0; i < 20; i++) Update(), now += 1;
     EXPECT_FALSE(failing->Disabled);
@@ -70,7 +76,8 @@ TEST_F(ScriptHosting, ErrorsAndLimitsStopOnlyTheirScript) {
 TEST_F(ScriptHosting, WhatExceedsTheFrameBudgetWaitsInOrder) {
     Begin(20);
     Add("slow", "void Update() { Probe.Sleep(25); Log.Add(\"slow\"); }");
-    Add("other", "void Update() { Log.Add(\"other\"); } void OnHit(int n) { Log.Add(n); } void OnModeEnd() { Log.Add(\"end\"); }");
+    Add("other",
+        "void Update() { Log.Add(\"other\"); } void OnHit(int n) { Log.Add(n); } void OnModeEnd() { Log.Add(\"end\"); }");
     Update(), Update();
     for (int n : {1, 2, 3}) session->Call("OnHit", {n});
     EXPECT_EQ(TakeLog(), "slow other slow ");
@@ -105,7 +112,9 @@ TEST_F(ScriptHosting, TimersBelongToTheirScriptAndFireByDueTime) {
 TEST_F(ScriptHosting, CallbacksEndWithTheirScript) {
     Begin();
     Probe* const probe = new Probe;
-    const ModScriptPtr script = Add("a", "void Use(Probe p) { p.Pinged += n => Log.Add(6 / n); p.Keep(n => { Log.Add(n); return n; }); }");
+    const ModScriptPtr script = Add("a",
+                                    "void Use(Probe p) { p.Pinged += n => n > 0 ? Log.Add(6 / n) : Probe.Fail(); p.Keep(n "
+                                    "=> { Log.Add(n); return n; }); }");
     session->Call("Use", {probe});
     probe->pinged.Raise(2), probe->pinged.Raise(0), probe->kept(4);
     EXPECT_TRUE(shown.starts_with("a.script: ")) << shown;
@@ -122,20 +131,24 @@ TEST_F(ScriptHosting, SettingsAreReadFromPublicFields) {
         {"public bool on = true; int hidden; public static double x;", "4|on|1||"},
         {"public Colour a = new Colour(1, 0.5,\n 0), b;", "6|a|#FF8000FF||6|b|#00000000||"},
         {"public Colour c = Color.yellow;", "6|c|#FFEB04FF||"},
-        {"public SceneObject ballPrefab, Prefabs = null; public List<SceneObject> all;", "1|ball Prefab|||0|Prefabs|||7|all|||"},
+        {"public SceneObject ballPrefab, Prefabs = null; public List<SceneObject> all;",
+         "1|ball Prefab|||0|Prefabs|||7|all|||"},
         {"\npublic int n = 3.5;", "a.script(2): the default of 'n' must be a literal value"},
         {"public int n = 5000000000;", "a.script(1): the default of 'n' must be a literal value"},
         {"public int n; // 10..1", "a.script(1): the range of 'n' must be min..max with min <= max"},
-        {"public double d;", "a.script(1): public field 'd' must be int, float, bool, string, Colour, SceneObject or SceneObject[]"},
+        {"public double d;",
+         "a.script(1): public field 'd' must be int, float, bool, string, Colour, SceneObject or SceneObject[]"},
         {"\n\nvoid F() { nothing; }", "a.script(3): Undefined identifier 'nothing'"},
-        {"int n = 1 / Math.Abs(0);", "a.script: the script could not be started"},
+        {"int n = int.Parse(\"x\");", "a.script: the script could not be started"},
     };
     for (const auto& [source, expected] : cases) {
         const auto loaded = loader.TryLoad(source, "a.script");
         std::string text = loaded ? "" : loaded.error();
         for (const ScriptPropertyInfo& each : loaded ? loaded->Properties : ScriptProperties())
-            text += std::to_string(int(each.Kind)) + "|" + each.Label + "|" + each.Default + "|" +
-                    (each.Ranged ? ScriptPropertyReader::Format(each.Min) + ".." + ScriptPropertyReader::Format(each.Max) : "") + "|" + each.Help;
+            text +=
+                std::to_string(int(each.Kind)) + "|" + each.Label + "|" + each.Default + "|" +
+                (each.Ranged ? ScriptPropertyReader::Format(each.Min) + ".." + ScriptPropertyReader::Format(each.Max) : "") +
+                "|" + each.Help;
         EXPECT_EQ(text, expected) << source;
     }
 }
@@ -143,9 +156,10 @@ TEST_F(ScriptHosting, SettingsAreReadFromPublicFields) {
 TEST_F(ScriptHosting, AStoredTextThatDoesNotFitGivesTheDefault) {
     using enum ScriptPropertyKind;
     const std::tuple<ScriptPropertyKind, const char*, bool> cases[] = {
-        {Int, " +5 ", true},     {Int, "5.5", false},    {Int, "99999999999", false}, {Float, "-1e3", true},        {Float, "1,000", false},
-        {Color, "RED", true},    {Color, "#f80", true},  {Color, "gray", false},      {Color, "FF0000", false},     {Text, "", false},
-        {ObjectList, "[\"a\"]", true}, {ObjectList, "[\"\"]", false}, {ObjectList, "[1]", false}, {ObjectList, "{}", false},
+        {Int, " +5 ", true},        {Int, "5.5", false},       {Int, "99999999999", false},   {Float, "-1e3", true},
+        {Float, "1,000", false},    {Color, "RED", true},      {Color, "#f80", true},         {Color, "gray", false},
+        {Color, "FF0000", false},   {Text, "", false},         {ObjectList, "[\"a\"]", true}, {ObjectList, "[\"\"]", false},
+        {ObjectList, "[1]", false}, {ObjectList, "{}", false},
     };
     for (const auto& [kind, stored, fits] : cases)
         EXPECT_EQ((ScriptPropertyInfo{kind, "f", "", "default"}.ValueOrDefault({{"f", stored}})), fits ? stored : "default");
@@ -164,10 +178,13 @@ TEST_F(ScriptHosting, AnEntrySaysWhatItLacks) {
 }
 
 TEST_F(ScriptHosting, OnlyPlainFieldsThatAreDeclaredAlikeSurviveAnEdit) {
-    const std::string before = "int kept = 1  + 1, changed = 1; Vec3 at; string s = \"a  b\"; List<int> list = new List<int>(); public int setting; "
-                               "void Go() { kept = changed = setting = 9; at = Vec3.up; s = \"x\"; list.Add(1); }";
-    const std::string after = "int changed = 2, kept = 1 + 1; Vec3 at; string s = \"a b\"; List<int> list = new List<int>(); public int setting; "
-                              "string All() => $\"{kept} {changed} {at.y} {s} {list.Count} {setting}\";";
+    const std::string before =
+        "int kept = 1  + 1, changed = 1; Vec3 at; string s = \"a  b\"; List<int> list = new List<int>(); public int "
+        "setting; "
+        "void Go() { kept = changed = setting = 9; at = Vec3.up; s = \"x\"; list.Add(1); }";
+    const std::string after =
+        "int changed = 2, kept = 1 + 1; Vec3 at; string s = \"a b\"; List<int> list = new List<int>(); public int setting; "
+        "string All() => $\"{kept} {changed} {at.y} {s} {list.Count} {setting}\";";
     const ScriptBehaviour old = Load(before), fresh = Load(after);
     old.Send("Go");
     EXPECT_EQ(ModFieldCarry::Capture(old, before).ApplyTo(fresh, after), 2);
@@ -177,11 +194,13 @@ TEST_F(ScriptHosting, OnlyPlainFieldsThatAreDeclaredAlikeSurviveAnEdit) {
 TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
     int warnings = 0;
     const auto files = std::make_shared<FileScriptStorageBackend>(folder / "s", [&](const std::string&) { warnings++; });
-    ScriptStorage storage(files, {.MaxKeys = 2, .MaxKeyLength = 2, .MaxValueBytes = 9}, [&](std::string kind, auto...) { kinds += kind + " "; });
+    ScriptStorage storage(files, {.MaxKeys = 2, .MaxKeyLength = 2, .MaxValueBytes = 9},
+                          [&](std::string kind, auto...) { kinds += kind + " "; });
     engine::Files::Replace(folder / "s", engine::AsBytes("a file where the folder should be"));
     storage.Set("../a", "zé", "\"\n\u2028");
     storage.SetFloat("../a", "f", 2.5);
-    storage.Set("../a", "k", ""), storage.Set("../a", "f", "0123456789"), storage.Set("../a", "key", ""), storage.Set({}, "k", "");
+    storage.Set("../a", "k", ""), storage.Set("../a", "f", "0123456789"), storage.Set("../a", "key", ""),
+        storage.Set({}, "k", "");
     EXPECT_EQ(kinds, "storage-keys storage-value storage-key storage-caller ");
     warnings = 0;
     storage.Flush(), storage.Flush();
@@ -200,7 +219,9 @@ TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
 }
 
 TEST(ScriptCalculations, TimesAndRanges) {
-    EXPECT_EQ(ScriptCalc::FormatTime(-5) + " " + ScriptCalc::FormatTime(3659.99f) + " " + ScriptCalc::FormatTimePrecise(75.456f), "0:00 60:59 1:15.45");
+    EXPECT_EQ(
+        ScriptCalc::FormatTime(-5) + " " + ScriptCalc::FormatTime(3659.99f) + " " + ScriptCalc::FormatTimePrecise(75.456f),
+        "0:00 60:59 1:15.45");
     EXPECT_EQ(ScriptCalc::Remap(2.5, 0, 10, 1, 0), 0.75);
     EXPECT_EQ(ScriptCalc::Remap(20, 0, 10, 100, 200), 200);
     EXPECT_EQ(ScriptCalc::Shuffle(std::vector{1, 2, 3}, [](int) { return 0; }), (std::vector{2, 3, 1}));

@@ -106,6 +106,7 @@ TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
         Probe::DestroyAll();
     }
     EXPECT_GT(ran, mutants / 10);
+    Frame();
     Tests::Run("new Probe().Pinged += x => x;");  // drops the handlers of what was destroyed
     VirtualMachine::Heap::Collect();
     EXPECT_LT(VirtualMachine::Heap::Used(), before + 10'000);

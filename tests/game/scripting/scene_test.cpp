@@ -42,7 +42,9 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
         options.Policy = EngineScriptPolicy::Build(EngineScriptFeature::All);
         options.Policy->AllowedTypes.push_back("Testing.Log");
         EngineScriptPolicy::AddUsings(options, EngineScriptFeature::All);
-        options.Limits = {.MaxInstructions = 1'000'000, .ObjectSandbox = &EngineScripting::Sandbox(), .Callbacks = &ModSessionCallbacks::Instance()};
+        options.Limits = {.MaxInstructions = 1'000'000,
+                          .ObjectSandbox = &EngineScripting::Sandbox(),
+                          .Callbacks = &ModSessionCallbacks::Instance()};
         runtime = &ModRuntime::Create(SceneObject::Create("Mods"), *this, {options, EngineScriptValues::PropertyTypes()});
     }
     ~ScriptScene() override {
@@ -55,7 +57,9 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
     std::optional<std::string> Problem(const IModEntry&) override { return {}; }
     SceneObject* ResolveObject(const std::string& stored) override { return Find::ByName(stored); }
     void ShowProblem(const ModProblem& problem) override { problems += problem.Text() + "\n"; }
-    Task<Ref<SceneObject>> LoadPrefabAsync(std::string key, Ref<Transform> parent, std::string name) override { return Make(key, parent, name); }
+    Task<Ref<SceneObject>> LoadPrefabAsync(std::string key, Ref<Transform> parent, std::string name) override {
+        return Make(key, parent, name);
+    }
     static Task<Ref<SceneObject>> Make(std::string key, Ref<Transform> parent, std::string name) {
         co_await NextFrame();
         if (key != "ball") throw InvalidOperation("no such prop");
@@ -73,7 +77,8 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
     }
     std::string Do(const std::string& statements) { return Play("void OnModeStart() { " + statements + " }"); }
 
-    SceneObject &crate = SceneObject::Create("Crate"), &lid = SceneObject::Create("Lid", &crate.GetTransform()), &truck = SceneObject::Create("Truck");
+    SceneObject &crate = SceneObject::Create("Crate"), &lid = SceneObject::Create("Lid", &crate.GetTransform()),
+                &truck = SceneObject::Create("Truck");
     Material& paint = *new Material;
     LocalScriptWorldHost world;
     ModRuntime* runtime;
@@ -83,15 +88,29 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
 
 TEST_F(ScriptScene, ScriptsReachTheEngine) {
     const Case cases[] = {
-        {"Log.Add(crate.GetComponent<Body>().mass); Log.Add(crate.transform.GetChild(0).GetComponentsInParent<Collider>().Length);", "1 1 "},
-        {"if (crate.TryGetComponent<Body>(out var body)) Log.Add(body.isKinematic); Log.Add(crate.GetComponent<Light>());", "True null "},
-        {"Log.Add(FindObjectsOfType<Collider>().Length); Log.Add(SceneObject.Find(\"Lid\").name); Log.Add(SceneObject.Find(\"Truck\"));", "1 Lid null "},
-        {"if (Physics.Raycast(Vec3.up * 5, -Vec3.up, out var hit)) Log.Add(hit.collider.name + hit.distance);", "Crate4.5 "},
-        {"RaycastHit hit; Physics.Raycast(new Vec3(10, 5, 0), -Vec3.up, out hit, 9); Log.Add(hit.collider); Log.Add(hit.point.y);", "null 0.5 "},
-        {"Log.Add(Physics.OverlapSphere(Vec3.zero, 50).Length); Log.Add(Physics.CheckSphere(Vec3.zero, float.NaN));", "1 False "},
-        {"Log.Add(Physics.SphereCast(Vec3.up * 5, 1, -Vec3.up, 2)); Log.Add(Physics.SphereCastAll(Vec3.up * 5, 1, -Vec3.up).Length);", "False 1 "},
+        {"Log.Add(crate.GetComponent<Body>().mass); "
+         "Log.Add(crate.transform.GetChild(0).GetComponentsInParent<Collider>().Length);",
+         "1 1 "},
+        {"Body body; if (crate.TryGetComponent<Body>(out body)) Log.Add(body.isKinematic); "
+         "Log.Add(crate.GetComponent<Light>());",
+         "True null "},
+        {"Log.Add(FindObjectsOfType<Collider>().Length); Log.Add(SceneObject.Find(\"Lid\").name); "
+         "Log.Add(SceneObject.Find(\"Truck\"));",
+         "1 Lid null "},
+        {"RaycastHit hit; if (Physics.Raycast(Vec3.up * 5, -Vec3.up, out hit)) Log.Add(hit.collider.name + hit.distance);",
+         "Crate4.5 "},
+        {"RaycastHit hit; Physics.Raycast(new Vec3(10, 5, 0), -Vec3.up, out hit, 9); Log.Add(hit.collider); "
+         "Log.Add(hit.point.y);",
+         "null 0.5 "},
+        {"Log.Add(Physics.OverlapSphere(Vec3.zero, 50).Length); Log.Add(Physics.CheckSphere(Vec3.zero, float.NaN));",
+         "1 False "},
+        {"Log.Add(Physics.SphereCast(Vec3.up * 5, 1, -Vec3.up, 2)); Log.Add(Physics.SphereCastAll(Vec3.up * 5, 1, "
+         "-Vec3.up).Length);",
+         "False 1 "},
         {"Storage.SetInt(\"best\", 7); Log.Add(PlayerPrefs.GetInt(\"best\") + PlayerPrefs.GetInt(\"none\", 10));", "17 "},
-        {"Log.Add(Input.Held(Key.Space) || Input.Pressed((Key)99999) || Input.anyHeld); Log.Add(Input.touchCount); Log.Add(Application.isMobilePlatform);", "False 0 False "},
+        {"Log.Add(Input.Held(Key.Space) || Input.Pressed(\"jump\") || Input.anyHeld); Log.Add(Input.touchCount); "
+         "Log.Add(Application.isMobilePlatform);",
+         "False 0 False "},
         {"var light = crate.AddComponent<Light>(); light.range = 3; Log.Add(light.range);", "3 "},
     };
     for (const auto& [source, expected] : cases) EXPECT_EQ(Do(source), expected) << source;
@@ -102,7 +121,8 @@ TEST_F(ScriptScene, WhatIsNotTheirsStaysOutOfReach) {
     const Case cases[] = {
         {"truck.transform.position = Vec3.zero;", "is not part of the script's sandbox"},
         {"Destroy(truck);", "is not part of the script's sandbox"},
-        {"Destroy(crate.GetComponent<Body>());", "A level object's Body cannot be destroyed; destroy or hide the object instead."},
+        {"Destroy(crate.GetComponent<Body>());",
+         "A level object's Body cannot be destroyed; destroy or hide the object instead."},
         {"crate.GetComponent<Camera>();", "Scripts cannot reach the camera."},
         {"crate.AddComponent<MeshRenderer>();", "Scripts can add physics components"},
         {"Log.Add(crate.GetComponent<Behaviour>());", "null"},
@@ -120,12 +140,63 @@ TEST_F(ScriptScene, WhatIsNotTheirsStaysOutOfReach) {
     EXPECT_EQ(truck.GetTransform().Position().x, 10);
 }
 
+// Each member that the policy opens on a component is used with the worst values there are, and frames follow.
+TEST_F(ScriptScene, NoValueThatAScriptCanGiveHarmsTheEngine) {
+    const std::vector<std::string> numbers{"float.NaN", "float.PositiveInfinity", "-1e30f", "1e30f", "0", "-1", "1e-30f"};
+    const auto worstOf = [&](const TypeRecord& type, std::size_t turn) -> std::string {
+        const std::string number = numbers[turn], name(type.Name());
+        if (name == "Engine.Vec2") return "new Vec2(" + number + ", " + number + ")";
+        if (name == "Engine.Vec3") return "Vec3.one * " + number;
+        if (name == "Engine.Vec4" || name == "Engine.Quat" || name == "Engine.Colour")
+            return "new " + name + "(" + number + ", " + number + ", 0, 0)";
+        if (type.GetKind() == Kind::Bool) return turn % 2 ? "true" : "false";
+        if (type.GetKind() == Kind::Text) return turn % 2 ? "\"\"" : "\"/../\"";
+        if (type.GetKind() == Kind::Class)
+            return turn % 3 == 0 ? "null" : turn % 3 == 1 ? "it" : "crate.GetComponent<" + name + ">()";
+        if (type.GetKind() == Kind::Enum || type.GetKind() == Kind::Int32)
+            return turn % 2 ? "2147483647" : turn % 4 ? "-1" : "1";
+        return type.GetKind() < Kind::Text ? number : "default(" + name + ")";
+    };
+    std::set<std::string, std::less<>> kinds = EngineScripting::Options().AddableComponents;
+    kinds.insert({"Engine.Transform", "Engine.MeshRenderer"});
+    const ScriptApiPolicy& policy = *runtime->Loader.CompileOptions.Policy;
+    truck.GetTransform().SetPosition({0, -0.9f, 0});
+    crate.Get<Body>()->SetKinematic(false);
+    int uses = 0;
+    for (const std::string& kind : kinds)
+        for (const TypeRecord* type = Types::Find(kind); type; type = type->Base())
+            for (const Member& member : type->Members()) {
+                const bool isCall = member.Kind() == MemberKind::Method;
+                if (member.IsStatic() || !(isCall || member.CanWrite()) || !policy.IsMemberAllowed(member, !isCall))
+                    continue;
+                for (std::size_t turn = 0; turn < numbers.size(); turn++, uses++) {
+                    std::string use =
+                        "it." + std::string(member.Name()) + (isCall ? "(" : " = " + worstOf(member.Type(), turn));
+                    if (isCall)
+                        for (const Parameter& each : member.Parameters())
+                            use += (use.ends_with('(') ? "" : ", ") + worstOf(*each.type, turn);
+                    if (std::getenv("SAY_USES")) std::fprintf(stderr, "%s %s\n", kind.c_str(), use.c_str());
+                    Play("void OnModeStart() { var copy = Instantiate(crate); var it = copy.GetComponent<" + kind +
+                             ">(); if (it == null) it = copy.AddComponent<" + kind + ">(); " + use +
+                             (isCall ? "); }" : "; }"),
+                         3);
+                    world.Dispose();
+                }
+            }
+    EXPECT_GT(uses, 1000);
+    EXPECT_EQ(Do("Log.Add(Physics.Raycast(new Vec3(0, -9, 0), Vec3.up));"), "True ");
+}
+
 TEST_F(ScriptScene, TheLevelIsAsBeforeWhenTheSessionEnds) {
     const Vec3 gravity = Physics::Gravity();
-    EXPECT_EQ(Play("public SceneObject ballPrefab; void OnModeStart() { var lid = crate.transform.GetChild(0); lid.SetParent(null); "
+    EXPECT_EQ(Play("public SceneObject ballPrefab; void OnModeStart() { var lid = crate.transform.GetChild(0); "
+                   "lid.SetParent(null); "
                    "crate.transform.position = Vec3.up; crate.layer = 3; crate.GetComponent<Body>().isKinematic = false; "
                    "crate.GetComponent<Renderer>().material.color = Colour.black; Destroy(crate.GetComponent<Collider>()); "
-                   "crate.AddComponent<Light>(); Instantiate(ballPrefab, Vec3.up, Quat.identity).name = \"Ball\"; Destroy(crate, 0.05f); }", 10), "");
+                   "crate.AddComponent<Light>(); Instantiate(ballPrefab, Vec3.up, Quat.identity).name = \"Ball\"; "
+                   "Destroy(crate, 0.05f); }",
+                   10),
+              "");
     world.SetGravity(1);
     EXPECT_TRUE(Find::ByName("Ball"));
     EXPECT_FALSE(crate.ActiveSelf());
@@ -137,7 +208,8 @@ TEST_F(ScriptScene, TheLevelIsAsBeforeWhenTheSessionEnds) {
     Frame();
     EXPECT_EQ(lid.GetTransform().Parent(), &crate.GetTransform());
     EXPECT_EQ(crate.GetTransform().Position(), Vec3());
-    EXPECT_TRUE(crate.ActiveSelf() && crate.Layer() == 0 && crate.Get<Body>()->Kinematic() && crate.Get<Collider>()->Enabled());
+    EXPECT_TRUE(crate.ActiveSelf() && crate.Layer() == 0 && crate.Get<Body>()->Kinematic() &&
+                crate.Get<Collider>()->Enabled());
     EXPECT_EQ(crate.Get<Renderer>()->SharedMaterial(), &paint);
     EXPECT_EQ(crate.GetAll<Component>().size(), 4);
     EXPECT_FALSE(own || Find::ByName("Ball"));
@@ -147,17 +219,28 @@ TEST_F(ScriptScene, TheLevelIsAsBeforeWhenTheSessionEnds) {
 TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
     const std::string clock = "int frame; void Update() { frame++; } void Say() { Log.Add(frame); } ";
     const Case cases[] = {
-        {"IEnumerator A() { Say(); yield return null; Say(); yield return new WaitForSeconds(0.1f); Say(); } void OnModeStart() { StartCoroutine(A()); }", "0 1 7 "},
-        {"IEnumerator B() { yield return new WaitUntil(() => frame >= 3); } IEnumerator A() { yield return B(); Say(); yield return StartCoroutine(B()); Say(); } "
-         "void OnModeStart() { StartCoroutine(A()); }", "3 5 "},
-        {"Coroutine c; IEnumerator A() { while (true) { Say(); if (frame == 2) StopCoroutine(c); yield return null; } } void OnModeStart() { c = StartCoroutine(A()); }", "0 1 2 "},
-        {"void Stop() { CancelInvoke(\"Say\"); } void OnModeStart() { InvokeRepeating(\"Say\", 0, 0.05f); Invoke(\"Stop\", 0.125f); }", "1 4 7 "},
+        {"IEnumerator A() { Say(); yield return null; Say(); yield return new WaitForSeconds(0.1f); Say(); } void "
+         "OnModeStart() { StartCoroutine(A()); }",
+         "0 1 7 "},
+        {"IEnumerator B() { yield return new WaitUntil(() => frame >= 3); } IEnumerator A() { yield return B(); Say(); "
+         "yield return StartCoroutine(B()); Say(); } "
+         "void OnModeStart() { StartCoroutine(A()); }",
+         "3 5 "},
+        {"Coroutine c; IEnumerator A() { while (true) { Say(); if (frame == 2) StopCoroutine(c); yield return null; } } "
+         "void OnModeStart() { c = StartCoroutine(A()); }",
+         "0 1 2 "},
+        {"void Stop() { CancelInvoke(\"Say\"); } void OnModeStart() { InvokeRepeating(\"Say\", 0, 0.05f); Invoke(\"Stop\", "
+         "0.125f); }",
+         "1 4 7 "},
         {"void Again() { if (frame < 3) Invoke(\"Again\", 0); Say(); } void OnModeStart() { Again(); }", "0 1 2 3 "},
-        {"IEnumerator A() { yield return null; throw new Exception(\"oops\"); } void OnModeStart() { StartCoroutine(A()); }", "m: oops\n"},
+        {"IEnumerator A() { yield return null; throw new Exception(\"oops\"); } void OnModeStart() { StartCoroutine(A()); }",
+         "m: oops\n"},
     };
     for (const auto& [source, expected] : cases) EXPECT_EQ(Play(clock + source, 12), expected) << source;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "turned off for this run",
-                        Play("IEnumerator B() { yield break; } IEnumerator A() { yield return null; while (true) yield return B(); } void OnModeStart() { StartCoroutine(A()); }", 2));
+                        Play("IEnumerator B() { yield break; } IEnumerator A() { yield return null; while (true) yield "
+                             "return B(); } void OnModeStart() { StartCoroutine(A()); }",
+                             2));
 }
 
 TEST_F(ScriptScene, ATemplateThatFailsToLoadDoesNotHoldUpTheMode) {
@@ -167,12 +250,14 @@ TEST_F(ScriptScene, ATemplateThatFailsToLoadDoesNotHoldUpTheMode) {
 
 TEST_F(ScriptScene, SavedEditsReachTheRunningSession) {
     mode.Source = "public int laps = 1; void Tell() { Log.Add(laps); }";
-    IModEntry mod{.Id = "mod", .Source = "int n; void Tell() { n++; } void OnModeEnd() { Log.Add(\"end\"); }", .Path = "mod"};
+    IModEntry mod{
+        .Id = "mod", .Source = "int n; void Tell() { n++; } void OnModeEnd() { Log.Add(\"end\"); }", .Path = "mod"};
     runtime->StartSession(&mode, {&mod}, {});
     runtime->Broadcast("Tell");
     ModLiveReload live(*runtime);
     std::string applied;
-    const Subscription listening = live.Applied.Add([&](const std::string& path, const auto& failure) { applied += path + (failure ? "! " : " "); });
+    const Subscription listening =
+        live.Applied.Add([&](const std::string& path, const auto& failure) { applied += path + (failure ? "! " : " "); });
 
     mod.Source = "int n; void Tell( {";
     EXPECT_FALSE(live.ApplySaves({&mode, &mod}, true) || live.ApplySaves({&mode, &mod}, true));
@@ -190,7 +275,8 @@ TEST_F(ScriptScene, SavedEditsReachTheRunningSession) {
 TEST_F(ScriptScene, AZoneIsTheBoxOfItsPartsAndOpenAtTheTop) {
     crate.GetTransform().SetLocalScale({10, 1, 4});
     EXPECT_TRUE(ScriptZones::ContainsPoint(&crate, {5, 99, 0}));
-    EXPECT_FALSE(ScriptZones::ContainsPoint(&crate, {0, -0.6f, 0}) || ScriptZones::ContainsPoint(&lid, {}) || ScriptZones::Overlaps(&crate, &truck));
+    EXPECT_FALSE(ScriptZones::ContainsPoint(&crate, {0, -0.6f, 0}) || ScriptZones::ContainsPoint(&lid, {}) ||
+                 ScriptZones::Overlaps(&crate, &truck));
     EXPECT_NEAR(ScriptZones::PointDistanceToEdge(&crate, {}), 2, 0.001);
     EXPECT_NEAR(ScriptZones::PointDistanceToEdge(&crate, {0, 0, 5}), -3, 0.001);
     EXPECT_NEAR(ScriptZones::RandomPoint(&crate).y, 0.5, 0.001);

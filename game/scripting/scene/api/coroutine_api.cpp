@@ -32,18 +32,24 @@ struct CustomWait : std::enable_shared_from_this<CustomWait> {
 };
 struct WaitWhile : CustomWait {
     explicit WaitWhile(std::function<bool()> test) : CustomWait([test] { return test && test(); }) {}
-    static void Describe(Type<WaitWhile>& t) { t.Name("Engine.WaitWhile").Module("Engine").Base<CustomWait>().Constructor<std::function<bool()>>(); }
+    static void Describe(Type<WaitWhile>& t) {
+        t.Name("Engine.WaitWhile").Module("Engine").Base<CustomWait>().Constructor<std::function<bool()>>();
+    }
 };
 struct WaitUntil : CustomWait {
     explicit WaitUntil(std::function<bool()> test) : CustomWait([test] { return test && !test(); }) {}
-    static void Describe(Type<WaitUntil>& t) { t.Name("Engine.WaitUntil").Module("Engine").Base<CustomWait>().Constructor<std::function<bool()>>(); }
+    static void Describe(Type<WaitUntil>& t) {
+        t.Name("Engine.WaitUntil").Module("Engine").Base<CustomWait>().Constructor<std::function<bool()>>();
+    }
 };
 
 struct ScriptCoroutine : std::enable_shared_from_this<ScriptCoroutine> {
     static void Describe(Type<ScriptCoroutine>& t) { t.Name("Engine.Coroutine").Module("Engine"); }
 
     bool IsDone() const { return !script; }
-    void End() { script.reset(), stack.clear(), wait.reset(), awaited.reset(); }  // the script may keep this, and this the script
+    void End() {
+        script.reset(), stack.clear(), wait.reset(), awaited.reset();
+    }  // the script may keep this, and this the script
 
     ModScriptPtr script;
     std::vector<ScriptEnumerator> stack;
@@ -82,7 +88,8 @@ void Charged(const ModScriptPtr& script, auto run) {
 // The current script, if it may have one more of them.
 ModScriptPtr WithRoomIn(const auto& waiting, auto scriptOf) {
     const ModScriptPtr script = CurrentScript();
-    if (!script) throw InvalidOperation("Coroutines and delayed calls work only in the methods of game mode and mod scripts.");
+    if (!script)
+        throw InvalidOperation("Coroutines and delayed calls work only in the methods of game mode and mod scripts.");
     if (std::ranges::count(waiting, script, scriptOf) < kMaxWaiting) return script;
     ReportLimit("waiting-count", "at most {0} coroutines or delayed calls can wait at once", {kMaxWaiting});
     return nullptr;
@@ -148,7 +155,9 @@ void Invoke(std::string method, float seconds, float interval) {
 }
 
 // Without a name, any.
-bool IsOwnCall(const Delayed& call, std::string_view method) { return call.script && call.script == CurrentScript() && (method.empty() || call.method == method); }
+bool IsOwnCall(const Delayed& call, std::string_view method) {
+    return call.script && call.script == CurrentScript() && (method.empty() || call.method == method);
+}
 
 // Only those that were there at the start: one that adds itself anew would never let the frame end.
 void RunDue(ModSession& session, std::vector<Delayed>& all) {
@@ -193,22 +202,30 @@ void CoroutineApi::Clear() {
 void CoroutineApi::Describe(Type<CoroutineApi>& t) {
     t.Name("VYRGames.Scripting.Engine.ScriptApi.CoroutineApi");
     t.Method("StartCoroutine", &Start).Takes({"routine"});
-    t.Method("StopCoroutine", +[](ScriptCoroutine* coroutine) {
-        if (coroutine && coroutine->script == CurrentScript()) coroutine->End();
-    });
-    t.Method("StopAllCoroutines", +[] {
-        for (const Coroutine& coroutine : Data().coroutines)
-            if (coroutine->script == CurrentScript()) coroutine->End();
-    });
+    t.Method(
+        "StopCoroutine", +[](ScriptCoroutine* coroutine) {
+            if (coroutine && coroutine->script == CurrentScript()) coroutine->End();
+        });
+    t.Method(
+        "StopAllCoroutines", +[] {
+            for (const Coroutine& coroutine : Data().coroutines)
+                if (coroutine->script == CurrentScript()) coroutine->End();
+        });
     t.Method("Invoke", +[](std::string method, float seconds) { Invoke(method, seconds, 0); }).Takes({"method", "seconds"});
     t.Method("InvokeRepeating", &Invoke).Takes({"method", "seconds", "interval"});
-    t.Method("CancelInvoke", +[](std::string_view method) {
-        for (Delayed& call : Data().invokes)
-            if (IsOwnCall(call, method)) call.script.reset();
-    }).Takes({{"method", ""}});
-    t.Method("IsInvoking", +[](std::string_view method) {
-        return std::ranges::any_of(Data().invokes, [&](const Delayed& call) { return IsOwnCall(call, method); });
-    }).Takes({{"method", ""}});
+    t.Method(
+         "CancelInvoke",
+         +[](std::string_view method) {
+             for (Delayed& call : Data().invokes)
+                 if (IsOwnCall(call, method)) call.script.reset();
+         })
+        .Takes({{"method", ""}});
+    t.Method(
+         "IsInvoking",
+         +[](std::string_view method) {
+             return std::ranges::any_of(Data().invokes, [&](const Delayed& call) { return IsOwnCall(call, method); });
+         })
+        .Takes({{"method", ""}});
     t.Method("print", +[](Value message) { Log::Info(EngineScripting::Options().LogPrefix + message.Text()); });
 }
 

@@ -15,8 +15,13 @@ namespace {
 enum class ScriptTouchPhase {};
 void Describe(Type<ScriptTouchPhase>& t) {
     using enum TouchPhase;
-    t.Name("Engine.TouchPhase").Value("None", ScriptTouchPhase(None)).Value("Began", ScriptTouchPhase(Began)).Value("Moved", ScriptTouchPhase(Moved));
-    t.Value("Ended", ScriptTouchPhase(Ended)).Value("Cancelled", ScriptTouchPhase(Cancelled)).Value("Stationary", ScriptTouchPhase(Stationary));
+    t.Name("Engine.TouchPhase")
+        .Value("None", ScriptTouchPhase(None))
+        .Value("Began", ScriptTouchPhase(Began))
+        .Value("Moved", ScriptTouchPhase(Moved));
+    t.Value("Ended", ScriptTouchPhase(Ended))
+        .Value("Cancelled", ScriptTouchPhase(Cancelled))
+        .Value("Stationary", ScriptTouchPhase(Stationary));
 }
 
 struct ScriptTouch : Touch {
@@ -91,11 +96,12 @@ void ScriptEngineInput::Describe(Type<ScriptEngineInput>& t) {
     t.Property("tilt", &Input::Tilt);
     t.Property("touches", &Touches);
     t.Property("touchCount", +[] { return int(Touches().size()); });
-    t.Method("GetTouch", +[](int index) {
-        const std::vector<ScriptTouch> all = Touches();
-        if (index < 0 || index >= std::ssize(all)) throw ArgumentError("There is no such touch.", "index");
-        return all[index];
-    });
+    t.Method(
+        "GetTouch", +[](int index) {
+            const std::vector<ScriptTouch> all = Touches();
+            if (index < 0 || index >= std::ssize(all)) throw ArgumentError("There is no such touch.", "index");
+            return all[index];
+        });
 }
 
 }  // namespace VYRGames::Scripting::Engine::ScriptApi

@@ -31,7 +31,8 @@ std::vector<Ref<Component>>& AddedComponents() {
 SceneObject& ObjectOf(Object& object) {
     if (auto* component = dynamic_cast<Component*>(&object)) return component->GetObject();
     if (auto* itself = dynamic_cast<SceneObject*>(&object)) return *itself;
-    throw ScriptLibraryException("InvalidCastException", "'" + object.Name() + "' is neither a scene object nor a component.");
+    throw ScriptLibraryException("InvalidCastException",
+                                 "'" + object.Name() + "' is neither a scene object nor a component.");
 }
 
 bool IsWithinReach(const SceneObject& object) { return EngineScripting::Sandbox().OwnerOf(object.GetTransform()).Root; }
@@ -55,7 +56,8 @@ Component* AddComponent(SceneObject& object, Wanted type) {
     if (!options.AddableComponents.contains(type->Name())) throw InvalidOperation(options.AddableComponentsText);
     std::erase_if(AddedComponents(), [](const auto& each) { return !each; });
     if (std::ssize(AddedComponents()) >= options.MaxAddedComponents)
-        return ReportLimit("component-count", "AddComponent: at most {0} components at once", {options.MaxAddedComponents}), nullptr;
+        return ReportLimit("component-count", "AddComponent: at most {0} components at once", {options.MaxAddedComponents}),
+               nullptr;
     const List<Component*> before = object.GetAll<Component>();
     Component& added = object.Add(*type);
     for (Component* component : object.GetAll<Component>())  // also what it requires
@@ -86,12 +88,14 @@ template <Where where> void Send(Object& to, std::string_view method, Value argu
     using namespace VirtualMachine;
     const List<Behaviour*> found = ObjectOf(to).GetAll<Behaviour>(where);
     for (const Ref<Behaviour>& behaviour : std::vector<Ref<Behaviour>>(found.begin(), found.end())) {
-        const Member* const taker = behaviour ? FindTaker(RecordOf(*behaviour), method, {&argument, argument.IsNone() ? 0u : 1u}) : nullptr;
+        const Member* const taker =
+            behaviour ? FindTaker(RecordOf(*behaviour), method, {&argument, argument.IsNone() ? 0u : 1u}) : nullptr;
         if (!taker || !taker->IsPublic() || taker->Kind() != MemberKind::Method || !IsWithinReach(behaviour->GetObject()) ||
             MethodInvocationGuard::IsBlocked(*HostMemberOf(*taker)))
             continue;
         StackSlot given = FromValue(argument);
-        InvokeHostMethod(*HostMemberOf(*taker), FromValue(behaviour), {&given, std::min<std::size_t>(1, taker->Parameters().size())});
+        InvokeHostMethod(*HostMemberOf(*taker), FromValue(behaviour),
+                         {&given, std::min<std::size_t>(1, taker->Parameters().size())});
     }
 }
 
@@ -110,15 +114,20 @@ struct ComponentApi {
         DescribeLookUps<Where::Here>(t, "GetComponent", "GetComponents");
         DescribeLookUps<Where::Below>(t, "GetComponentInChildren", "GetComponentsInChildren");
         DescribeLookUps<Where::Above>(t, "GetComponentInParent", "GetComponentsInParent");
-        t.Method("TryGetComponent", +[](Object& of, Value& found, Wanted type) {
-            found = ObjectOf(of).Get(*type);
-            return !found.IsNone();
-        }).Takes({"of", Out("component"), "type"}).Generic({"T"});
+        t.Method(
+             "TryGetComponent",
+             +[](Object& of, Value& found, Wanted type) {
+                 found = ObjectOf(of).Get(*type);
+                 return !found.IsNone();
+             })
+            .Takes({"of", Out("component"), "type"})
+            .Generic({"T"});
         t.Method("GetComponentCount", +[](Object& of) { return int(ObjectOf(of).GetAll<Component>().size()); });
-        t.Method("GetComponentIndex", +[](Component& component) {
-            const List<Component*> all = component.GetAll<Component>();
-            return int(std::ranges::find(all, &component) - all.begin());
-        });
+        t.Method(
+            "GetComponentIndex", +[](Component& component) {
+                const List<Component*> all = component.GetAll<Component>();
+                return int(std::ranges::find(all, &component) - all.begin());
+            });
     }
 };
 
@@ -130,7 +139,8 @@ ModScriptPtr CurrentScript() {
 }
 
 void ReportLimit(std::string kind, std::string phrase, ScriptArguments arguments) {
-    if (const auto session = ModSession::Active()) session->ReportLimit(std::move(kind), std::move(phrase), std::move(arguments));
+    if (const auto session = ModSession::Active())
+        session->ReportLimit(std::move(kind), std::move(phrase), std::move(arguments));
 }
 
 bool IsFinite(Vec3 v) { return std::isfinite(v.x + v.y + v.z); }
@@ -151,7 +161,9 @@ void ObjectApi::DestroyForScript(Object* object) {
             if (object == root) return world ? world->SetVisible(root, false) : void();
             if (!component) return holder.SetActive(false);
             if (SetEnabled(*component, false)) return;
-            throw InvalidOperation(fmt::format("A level object's {} cannot be destroyed; destroy or hide the object instead.", RecordOf(*object).ShortName()));
+            throw InvalidOperation(
+                fmt::format("A level object's {} cannot be destroyed; destroy or hide the object instead.",
+                            RecordOf(*object).ShortName()));
     }
 }
 
@@ -165,7 +177,12 @@ void ObjectApi::Describe(Type<ObjectApi>& t) {
     t.Name("VYRGames.Scripting.Engine.ScriptApi.ObjectApi");
     t.Method("Instantiate", &CopyInPlace).Takes({"original", {"parent", Value()}});
     t.Method("Instantiate", &Copy).Takes({"original", "position", "rotation", {"parent", Value()}});
-    t.Method("Destroy", +[](Object* object, float seconds) { seconds > 0 ? CoroutineApi::DestroyLater(object, seconds) : DestroyForScript(object); }).Takes({"object", {"seconds", 0.f}});
+    t.Method(
+         "Destroy",
+         +[](Object* object, float seconds) {
+             seconds > 0 ? CoroutineApi::DestroyLater(object, seconds) : DestroyForScript(object);
+         })
+        .Takes({"object", {"seconds", 0.f}});
     t.Method("DestroyImmediate", &DestroyForScript);
     t.Method("AddComponent", &AddComponent).Generic({"T"});
 

@@ -38,7 +38,8 @@ struct RaycastHit {
 bool IsSound(Vec3 v) { return std::abs(v.x) <= kFar && std::abs(v.y) <= kFar && std::abs(v.z) <= kFar; }
 bool IsSound(const Ray& ray) { return IsSound(ray.origin) && IsSound(ray.direction); }
 bool IsSound(const Volume& v) {
-    return IsSound(v.a) && IsSound(v.b) && IsSound(v.half) && IsFinite(v.turn) && v.radius <= kFar && std::min({v.half.x, v.half.y, v.half.z, v.radius}) >= 0;
+    return IsSound(v.a) && IsSound(v.b) && IsSound(v.half) && IsFinite(v.turn) && v.radius <= kFar &&
+           std::min({v.half.x, v.half.y, v.half.z, v.radius}) >= 0;
 }
 
 std::vector<RaycastHit> Cast(Vec3 origin, Vec3 direction, float length, int layers, std::size_t most) {
@@ -72,16 +73,24 @@ Volume Box(Vec3 centre, Vec3 half, Quat turn) { return Volume::Box(centre, half,
 
 struct PhysicsApi {
     // Each takes what `shape` takes, and then its own parameters.
-    template <auto shape, class... S> static void DescribeCasts(Type<PhysicsApi>& t, Literal one, Literal all, auto... names) {
+    template <auto shape, class... S>
+    static void DescribeCasts(Type<PhysicsApi>& t, Literal one, Literal all, auto... names) {
         const ParameterDescription length("length", kFar), layers("layers", kDefaultLayers);
-        t.Method(one, +[](S... s, Vec3 way, RaycastHit& hit, float length, int layers) { return First(Cast(shape(s...), way, length, layers, 1), hit); })
+        t.Method(
+             one, +[](S... s, Vec3 way, RaycastHit& hit, float length,
+                      int layers) { return First(Cast(shape(s...), way, length, layers, 1), hit); })
             .Takes({names..., "direction", Out("hit"), length, layers});
-        t.Method(one, +[](S... s, Vec3 way, float length, int layers) { return !Cast(shape(s...), way, length, layers, 1).empty(); })
+        t.Method(
+             one,
+             +[](S... s, Vec3 way, float length, int layers) { return !Cast(shape(s...), way, length, layers, 1).empty(); })
             .Takes({names..., "direction", length, layers});
-        t.Method(all, +[](S... s, Vec3 way, float length, int layers) { return Cast(shape(s...), way, length, layers, kMaxFound); })
+        t.Method(
+             all,
+             +[](S... s, Vec3 way, float length, int layers) { return Cast(shape(s...), way, length, layers, kMaxFound); })
             .Takes({names..., "direction", length, layers});
     }
-    template <auto shape, class... S> static void DescribeOverlaps(Type<PhysicsApi>& t, Literal all, Literal any, auto... names) {
+    template <auto shape, class... S>
+    static void DescribeOverlaps(Type<PhysicsApi>& t, Literal all, Literal any, auto... names) {
         const ParameterDescription layers("layers", kDefaultLayers);
         t.Method(all, +[](S... s, int layers) { return Overlap(shape(s...), layers); }).Takes({names..., layers});
         t.Method(any, +[](S... s, int layers) { return !Overlap(shape(s...), layers).empty(); }).Takes({names..., layers});
@@ -96,14 +105,19 @@ struct PhysicsApi {
         DescribeOverlaps<&Volume::Ball, Vec3, float>(t, "OverlapSphere", "CheckSphere", "centre", "radius");
         DescribeOverlaps<&Volume::Capsule, Vec3, Vec3, float>(t, "OverlapCapsule", "CheckCapsule", "a", "b", "radius");
         DescribeOverlaps<&Box, Vec3, Vec3, Quat>(t, "OverlapBox", "CheckBox", "centre", "half", "rotation");
-        t.Method("Linecast", +[](Vec3 from, Vec3 to, RaycastHit& hit, int layers) { return First(Cast(from, to - from, Distance(from, to), layers, 1), hit); })
+        t.Method(
+             "Linecast", +[](Vec3 from, Vec3 to, RaycastHit& hit,
+                             int layers) { return First(Cast(from, to - from, Distance(from, to), layers, 1), hit); })
             .Takes({"from", "to", Out("hit"), {"layers", kDefaultLayers}});
         t.Method("ClosestPoint", +[](Vec3 point, Collider& of) { return IsSound(point) ? of.ClosestPoint(point) : point; });
-        t.Method("ComputePenetration", +[](Collider& a, Collider& b, Vec3& wayOut) { return Physics::Overlapping(a, b, &wayOut); })
+        t.Method(
+             "ComputePenetration",
+             +[](Collider& a, Collider& b, Vec3& wayOut) { return Physics::Overlapping(a, b, &wayOut); })
             .Takes({"a", "b", Out("wayOut")});
         t.Method("IgnoreCollision", &Physics::Ignore).Takes({"a", "b", {"ignore", true}});
         t.Method("GetIgnoreCollision", +[](Collider& a, Collider& b) { return Physics::Ignored(a, b); });
-        t.Method("GetIgnoreLayerCollision", +[](int a, int b) { return unsigned(a | b) < 32 && Physics::LayersIgnored(a, b); });
+        t.Method(
+            "GetIgnoreLayerCollision", +[](int a, int b) { return unsigned(a | b) < 32 && Physics::LayersIgnored(a, b); });
 
         t.Property("gravity", &Physics::Gravity);
         t.Field("AllLayers", &kAllLayers);

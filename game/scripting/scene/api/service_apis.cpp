@@ -24,7 +24,9 @@ ScriptStorage::Scope Scope() {
 
 template <auto member, class... A> auto InScope(A... arguments) { return (Store().*member)(Scope(), arguments...); }
 
-template <auto get, class V> V OrElse(Text key, V otherwise) { return Store().Has(Scope(), key) ? InScope<get>(key) : otherwise; }
+template <auto get, class V> V OrElse(Text key, V otherwise) {
+    return Store().Has(Scope(), key) ? InScope<get>(key) : otherwise;
+}
 
 struct PlayerPrefs {
     static void Describe(Type<PlayerPrefs>& t) { t.Name("Engine.PlayerPrefs"); }
@@ -61,7 +63,9 @@ struct ApplicationApi {
 };
 
 struct Debug {
-    template <auto write> static void Write(Value message) { write(EngineScripting::Options().LogPrefix + message.Text(), nullptr); }
+    template <auto write> static void Write(Value message) {
+        write(EngineScripting::Options().LogPrefix + message.Text(), nullptr);
+    }
     static void Describe(Type<Debug>& t) {
         t.Name("Engine.Debug");
         t.Method("Log", &Write<&Log::Info>);
@@ -107,10 +111,11 @@ void ResourcesApi::Clear() { LoadedTemplates().clear(); }
 void ResourcesApi::Describe(Type<ResourcesApi>& t) {
     t.Name("VYRGames.Scripting.Engine.ScriptApi.ResourcesApi");
     t.Method("LoadAll", +[](Text path) { return LoadAssets(path, true); });
-    t.Method("Load", +[](Text path) {
-        const List<SceneObject*> found = LoadAssets(path, false);
-        return found.empty() ? nullptr : found[0];
-    });
+    t.Method(
+        "Load", +[](Text path) {
+            const List<SceneObject*> found = LoadAssets(path, false);
+            return found.empty() ? nullptr : found[0];
+        });
 }
 
 void Storage::Describe(Type<Storage>& t) {
