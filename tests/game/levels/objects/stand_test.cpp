@@ -1,5 +1,9 @@
+#include "engine/net/web.h"
+#include "engine/render/renderer.h"
+#include "engine/render/texture.h"
 #include "engine/scene/find.h"
 #include "game/data/records/database_assets.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/levels/objects/stand/truck_display_data.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/levels/objects/props_fixture.h"
@@ -51,6 +55,25 @@ TEST_F(TruckStand, WhatCannotBeBuiltIsAWarning) {
     Change(stand);
     EXPECT_FALSE(stand.SpawnedTruck());
     EXPECT_TRUE(logged.messages.contains("[TruckDisplayData] Spawn failed"));
+}
+
+TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndOnlyFromTheWeb) {
+    std::vector<std::string> asked;
+    const Subscription server = Web::Answer([&](const WebRequest& request) {
+        asked.push_back(request.url);
+        EXPECT_TRUE(request.foreign) << "or a level could name a file of this machine";
+        return WebReply{.body = WritePng({.width = 1, .height = 1, .bytes = Bytes(4)})};
+    });
+    TruckDisplayData& stand = NewStand();
+    const CarController* const truck = stand.SpawnedTruck();
+    stand.m_liveryUrlOverride = " https://files.test/flames.png ";
+    Change(stand), Change(stand);
+    const Renderer& body = *truck->truckBody->Get<MeshRenderer>(Where::Below);
+    const auto livery = [&] { return body.Overrides().Get<const Texture*>(Property{"_MainTex"}); };
+    for (int frame = 0; frame < 5000 && !livery(); frame++) Frame();
+    EXPECT_TRUE(livery());
+    EXPECT_EQ(asked, std::vector<std::string>{"https://files.test/flames.png"});
+    EXPECT_EQ(stand.SpawnedTruck(), truck);
 }
 
 TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
