@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "game/Replay/session/replay_session.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/entity_sections.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/start_lights.h"
@@ -78,6 +79,14 @@ void GameModeRunnerBase::Initialize(std::shared_ptr<PublishedLevel> level, Param
 }
 
 void GameModeRunnerBase::HideOtherModes() const {
+    // Groups say in which of four modes they are there. Other modes have them all.
+    using enum GamemodeLayer;
+    for (const auto& [tag, layer] :
+         {std::pair("FREESTYLE", Freestyle), {"FREEROAM", Freeroam}, {"DRAGRACE", Drag}, {"FLOORISLAVA", FloorIsLava}})
+        if (GamemodeTag() == tag)
+            for (auto* group : Find::All<GroupInspectorControl>())
+                if ((group->Layers() & layer) == None) group->GetObject().SetActive(false);
+
     for (GameModeData* mode : Find::All<GameModeData>()) {
         mode->ShowSpawnGroup(mode == &Mode());
         mode->ShowExclusiveProps(mode == &Mode());

@@ -5,6 +5,7 @@
 #include "game/RuntimeEditor/Common/play_mode_button_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset_collection.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
+#include "game/RuntimeEditor/package_runtime_editor/inspector/entity_sections.h"
 #include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/driving/hud/timers.h"
 #include "game/levels/runners/drag_race_runner.h"
@@ -103,6 +104,30 @@ TEST_F(GameModesTest, EveryPropOutlastsDeletionAndATestDrive) {
     Run(0.1);
     EXPECT_EQ(Differences(Listing(), built), std::vector<std::string>());
     EXPECT_EQ(complaints, std::vector<std::string>());
+}
+
+TEST_F(GameModesTest, AGroupIsThereOnlyInItsModesAndMarkersOnlyWhileTheirModeIsEnabled) {
+    Open(Template("Rumble Pit"));
+    Selection::SelectObjects(std::array{Named("Plateau")});
+    SelectionOperations::CreateNamedGroup("Stage");
+    Frame();
+    Named("Stage")->Get<GroupInspectorControl>()->ShowFreeroam = false;
+    The<GameModesData>().Show(The<ChallengeData>());
+    UndoManager::Undo();
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+
+    Play(The<FreeroamGameModeRunner>());
+    EXPECT_FALSE(Named("Plateau")->ActiveInHierarchy());
+    RuntimeEditorPlayMode::ExitPlayMode();
+    EXPECT_TRUE(Named("Plateau")->ActiveInHierarchy());
+    EXPECT_FALSE(Named("Challenge Start")->ActiveInHierarchy());
+
+    for (const bool there : {false, true}) {
+        Enter<GameModeCommunityPlay>(level, there ? "RUMBLE" : "FREEROAM");
+        Run(0.5);
+        EXPECT_EQ(Named("Plateau")->ActiveInHierarchy(), there);
+    }
 }
 
 TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {
