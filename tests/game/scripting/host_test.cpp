@@ -3,6 +3,7 @@
 #include "engine/assets/files.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/field_carry.h"
+#include "game/scripting/host/hud_model.h"
 #include "game/scripting/host/script_entry.h"
 #include "game/scripting/host/storage.h"
 #include "game/scripting/scene/engine_scripting.h"
@@ -216,6 +217,39 @@ TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
     EXPECT_TRUE(std::filesystem::exists(folder / "s/b.json.damaged"));
     storage.Multiplayer = true;
     EXPECT_EQ(storage.Get("../a", "f"), "");
+}
+
+struct HudLog : IScriptHudView {
+    using String = const std::string&;
+    void AddItem(String, HudItemKind, String anchor) override { seen += "@" + anchor + " "; }
+    void DrawText(String, String text, String) override { seen += text + " "; }
+    void DrawBar(String, float value, String) override { seen += engine::Value(value).Text() + " "; }
+    void TintItem(String, engine::Colour) override {}
+    void RemoveItem(String id) override { seen += "-" + id + " "; }
+    void ShowBanner(String text) override { seen += text + "! "; }
+    void HideBanner() override { seen += "hide "; }
+    void ShowScoreboard(bool) override {}
+    void RefreshScoreboard() override { seen += "scores "; }
+    std::string seen;
+};
+
+TEST_F(ScriptHosting, TheHudIsRationedAndRedrawnInItsOwnTime) {
+    Begin();
+    HudLog view;
+    ScriptHudModel hud(view, *this, {.PerScript = 2, .Total = 4, .ModShare = 3, .TextLength = 3});
+    hud.Text("a", "first", "top", ""), hud.Text("a", "2nd", "top", ""), hud.Text("a", "3rd", "center", "");
+    hud.Bar("a", 1, "", "top"), hud.Bar("b", 2, "", "nowhere"), hud.Bar("b", 2, "", "top");
+    hud.Banner("Go", 0.2f), hud.Scoreboard(true);
+    for (double time : {0.05, 0.15, 0.25}) now = time, hud.Tick();
+    hud.Clear();
+    EXPECT_EQ(view.seen, "@top fir @center @top 1 Go! scores 3rd hide -a -b hide ");
+
+    for (const std::string id : {"mod1", "mod2", "mode"})
+        session->Run(Add(id, "", id == "mode"), [&] {
+            for (const char* item : {"x", "y", "z"}) hud.Text(id + item, "", "top", "");
+        });
+    EXPECT_EQ(hud.Count(), 4);
+    EXPECT_EQ(kinds, "hud-text hud-count hud-mods hud-total ");
 }
 
 TEST(ScriptCalculations, TimesAndRanges) {

@@ -1,0 +1,119 @@
+#include "game/scripting/host/hud_model.h"
+
+#include <algorithm>
+
+namespace VYRGames::Scripting::Modding {
+namespace {
+
+// Reports the limit if the amount is above it.
+bool Exceeds(std::ptrdiff_t amount, int limit, const char* kind, const char* phrase) {
+    if (amount <= limit) return false;
+    if (const auto session = ModSession::Active()) session->ReportLimit(kind, phrase, {limit});
+    return true;
+}
+
+std::string Clip(const std::string& text, int limit, const char* kind, const char* phrase) {
+    const std::u16string units = ToUtf16(text);
+    return Exceeds(std::ssize(units), limit, kind, phrase) ? ToUtf8(units.substr(0, limit)) : text;
+}
+
+}  // namespace
+
+std::string ScriptHudModel::ClipText(const std::string& text) const {
+    return Clip(text, Limits.TextLength, "hud-text", "Hud: texts are cut to {0} characters");
+}
+
+std::string ScriptHudModel::ClipBanner(const std::string& text) const {
+    return Clip(text, Limits.BannerLength, "hud-banner", "Hud: banners are cut to {0} characters");
+}
+
+bool ScriptHudModel::HasRoomFor(const HudItem& item) const {
+    std::ptrdiff_t own = 1, ofMods = 1;
+    for (const auto& [id, other] : items_) own += other.owner == item.owner, ofMods += other.isOfMod;
+    if (item.owner && Exceeds(own, Limits.PerScript, "hud-count",
+                              "Hud: at most {0} texts and bars at once per script (Hud.Remove old ones)"))
+        return false;
+    if (item.isOfMod &&
+        Exceeds(ofMods, Limits.ModShare, "hud-mods", "Hud: at most {0} texts and bars at once for all mods together"))
+        return false;
+    return !Exceeds(std::ssize(items_) + 1, Limits.Total, "hud-total",
+                    "Hud: at most {0} texts and bars at once for all scripts together");
+}
+
+ScriptHudModel::HudItem* ScriptHudModel::Acquire(const std::string& id, const std::string& anchor, HudItemKind kind) {
+    if (!std::ranges::count(Anchors, anchor)) return nullptr;
+    if (!Has(id)) {
+        const auto session = ModSession::Active();
+        const ModScriptPtr script = session ? session->Current() : nullptr;
+        const HudItem made{kind, script ? std::optional(script->EntryId) : std::nullopt, script && !script->IsMode};
+        if (!HasRoomFor(made)) return nullptr;
+        items_.emplace(id, made);
+    }
+    HudItem& item = items_.at(id);
+    if (item.kind != kind) return nullptr;
+    if (std::exchange(item.anchor, anchor) != anchor) view_.AddItem(id, kind, anchor);
+    return &item;
+}
+
+void ScriptHudModel::Text(const std::string& id, const std::string& text, const std::string& anchor,
+                          const std::string& style) {
+    HudItem* const item = Acquire(id, anchor, HudItemKind::Text);
+    if (!item) return;
+    item->text = ClipText(text);
+    item->style = style;
+    DrawWhenDue(id, *item);
+}
+
+void ScriptHudModel::Bar(const std::string& id, float value01, const std::string& label, const std::string& anchor) {
+    HudItem* const item = Acquire(id, anchor, HudItemKind::Bar);
+    if (!item) return;
+    item->value = value01 > 0 ? std::min(value01, 1.f) : 0;
+    item->text = ClipText(label);
+    DrawWhenDue(id, *item);
+}
+
+void ScriptHudModel::DrawWhenDue(const std::string& id, HudItem& item) {
+    item.isDrawPending = clock_.UnscaledTime() < item.nextDraw;
+    if (item.isDrawPending) return;
+    item.nextDraw = clock_.UnscaledTime() + Limits.RedrawSeconds;
+    if (item.kind == HudItemKind::Bar) view_.DrawBar(id, item.value, item.text);
+    else view_.DrawText(id, item.text, item.style);
+}
+
+void ScriptHudModel::Tint(const std::string& id, engine::Colour colour) {
+    if (Has(id)) view_.TintItem(id, colour);
+}
+
+void ScriptHudModel::Remove(const std::string& id) {
+    if (items_.erase(id)) view_.RemoveItem(id);
+}
+
+void ScriptHudModel::Banner(const std::string& text, float seconds) {
+    view_.ShowBanner(ClipBanner(text));
+    BannerShown = true;
+    bannerEnd_ = clock_.Time() + seconds;
+}
+
+void ScriptHudModel::Scoreboard(bool show) {
+    ScoreboardShown = show;
+    view_.ShowScoreboard(show);
+    nextRefresh_ = kAtOnce;
+}
+
+void ScriptHudModel::Clear() {
+    for (const auto& [id, item] : std::exchange(items_, {})) view_.RemoveItem(id);
+    BannerShown = false;
+    view_.HideBanner();
+    Scoreboard(false);
+}
+
+void ScriptHudModel::Tick() {
+    if (BannerShown && clock_.Time() >= bannerEnd_) BannerShown = false, view_.HideBanner();
+    for (auto& [id, item] : items_)
+        if (item.isDrawPending) DrawWhenDue(id, item);
+    if (!ScoreboardShown || clock_.Time() < nextRefresh_) return;
+    nextRefresh_ = clock_.Time() + Limits.ScoreboardRefreshSeconds;
+    view_.RefreshScoreboard();
+}
+
+}  // namespace VYRGames::Scripting::Modding
