@@ -81,6 +81,15 @@ Bytes ReplayRecording::ToBytes() const {
     return std::move(file.bytes);
 }
 
+Response<ReplayMeta> ReplayRecording::MetaFromBytes(Span file) try {
+    constexpr std::size_t kMostMetaBytes = 1 << 20;
+    CheckHeader(file);
+    const Bytes start = InflateStart(file.subspan(kHeaderBytes), kMostMetaBytes);
+    return ReadMeta(Reader(start).Text());
+} catch (const std::exception&) {
+    return std::current_exception();
+}
+
 Response<Shared> ReplayRecording::FromBytes(Span file) {
     try {
         std::size_t room = kMostBytes;

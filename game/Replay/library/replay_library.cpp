@@ -217,6 +217,19 @@ Response<Shared> EventShow(const Shared& round) {
     return Load(*row).Cast([&](const Shared& show) { return ReplayRecording::WithRound(show.get(), round); });
 }
 
+std::vector<ReplayBranding> RecentBrandings(std::size_t most) {
+    std::vector<ReplayBranding> found;
+    for (const StoredReplay& row : List()) {
+        if (found.size() == most) break;
+        const auto meta = ReplayRecording::MetaFromBytes(Files::Read(PathOf(row)).value_or(Bytes()));
+        if (!meta.Success()) continue;
+        const ReplayBranding& branding = meta.Value().Edit.Branding;
+        const auto isSame = [&](const ReplayBranding& other) { return other.Equals(branding); };
+        if (!branding.IsDefault() && std::ranges::none_of(found, isSame)) found.push_back(branding);
+    }
+    return found;
+}
+
 std::string EditHash(const ReplayRecording& recording) {
     const std::string rounds = recording.Rounds.empty() ? "" : fmt::format("#{}", recording.Rounds.size());
     return Sha256(AsBytes(ToJson(recording.Meta.Edit) + rounds)).substr(0, 32);

@@ -55,6 +55,7 @@ std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that m
 
 bool IsEventRound(const ReplayRecording&);
 Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);  // with the rounds that are stored
+std::vector<ReplayBranding> RecentBrandings(std::size_t most);  // all different, and not the default; the newest first
 std::string EditHash(const ReplayRecording&);
 bool IsSafeId(std::string_view);  // ids come from files, and become names of files
 

@@ -36,15 +36,26 @@ Bytes Deflate(Span data, Packing packing) {
     return packed;
 }
 
-std::optional<Bytes> Inflate(Span packed, std::size_t mostBytes) {
+// True: that was all of it.
+static bool InflateInto(Bytes& data, Span packed, std::size_t mostBytes) {
     z_stream stream{};
     if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
     const Ending ending(&stream, &inflateEnd);
     Feed(stream, packed);
-    Bytes data;
     int result = Z_OK;
     while (result == Z_OK && data.size() < mostBytes) result = Run(stream, &inflate, Z_NO_FLUSH, data, 64 << 10);
-    if (result != Z_STREAM_END) return {};
+    return result == Z_STREAM_END;
+}
+
+std::optional<Bytes> Inflate(Span packed, std::size_t mostBytes) {
+    Bytes data;
+    if (!InflateInto(data, packed, mostBytes)) return {};
+    return data;
+}
+
+Bytes InflateStart(Span packed, std::size_t bytes) {
+    Bytes data;
+    InflateInto(data, packed, bytes);
     return data;
 }
 

@@ -194,11 +194,13 @@ TEST_F(ReplayLibraryTest, KeepsTheTwentyNewestAndAllThatAreSaved) {
     for (int i = 10; i < 33; i++) {
         const auto recording = SampleRecording(10, std::to_string(i));
         recording->Meta.CreatedUtc = recording->Meta.Id;
+        recording->Meta.Edit.Branding = {.Theme = i == 20 ? "ice" : i % 2 ? "gold" : ""};
         ASSERT_TRUE(ReplayLibrary::Store(recording, AsBytes("picture"), i == 10).Success());
     }
     EXPECT_EQ(ReplayLibrary::List().size(), 21u);
     EXPECT_TRUE(ReplayLibrary::Contains("10") && ReplayLibrary::Contains("13") && !ReplayLibrary::Contains("12"));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ReplayLibrary::Folder()), {}), 42);
+    EXPECT_EQ(ReplayLibrary::RecentBrandings(3), (std::vector<ReplayBranding>{{.Theme = "gold"}, {.Theme = "ice"}}));
 
     for (const char* id : {"../escape", ".hidden", ""})
         EXPECT_FALSE(ReplayLibrary::Store(SampleRecording(10, id), {}).Success());

@@ -1,5 +1,6 @@
 // The colours of the whole replay, and the branding of its graphics.
 #include "game/Replay/effects/looks.h"
+#include "game/Replay/library/replay_library.h"
 #include "game/Replay/overlay/stat_texts.h"
 #include "game/Replay/overlay/vocabulary.h"
 #include "game/Replay/viewer/labels.h"
@@ -60,10 +61,37 @@ void WireBranding(Sheet& sheet) {
     });
 }
 
+// Cards for the brandings of the player's other replays. What it gives fills them anew.
+std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
+    constexpr int MaxRecentBrandings = 8;
+    const auto recent = std::make_shared<std::vector<ReplayBranding>>();
+    const auto inUse = [recent] {
+        return int(std::ranges::find_if(*recent, [](const ReplayBranding& b) { return b.Equals(Desk::Edit().Branding); }) - recent->begin());
+    };
+    const Sheet::Buttons cards =
+        sheet.BuildChips(desk.Get("brand-recent"), {MaxRecentBrandings, 4, [](int) { return ""; },
+                                                    [&sheet, recent](int i) { sheet.Change([&] { Desk::Edit().Branding = recent->at(i); }); }, inUse});
+    for (doc::Button* card : cards) card->Insert(0, std::make_shared<doc::Element>()), card->Children().front()->Class("replay-chip__swatch");
+    return [&desk, recent, cards] {
+        *recent = ReplayLibrary::RecentBrandings(MaxRecentBrandings);
+        desk.Get("page-look").Class("has-recent", !recent->empty());
+        for (std::size_t i = 0; i < cards.size(); i++) {
+            cards[i]->Class("is-unused", i >= recent->size());
+            if (i >= recent->size()) continue;
+            const ReplayBranding& branding = (*recent)[i];
+            const std::string_view theme = overlays::Themes[std::max(0, IndexIn(overlays::Themes, branding.Theme))];
+            const std::string_view style = overlays::Styles[std::max(0, IndexIn(overlays::Styles, branding.Style))];
+            for (std::string_view each : overlays::Themes) cards[i]->Class("theme-" + std::string(each), each == theme);
+            cards[i]->Find<doc::Label>()->Set(Loc("replay_style_" + std::string(style)));
+        }
+    };
+}
+
 }  // namespace
 
 void WireLookPage(Desk& desk, Sheet& sheet) {
-    const auto openLook = [&desk, &sheet](bool brand) {
+    const auto openLook = [&desk, &sheet, buildRecent = WireRecentBrandings(desk, sheet)](bool brand) {
+        if (brand) buildRecent();
         desk.Get("page-look").Class("show-brand", brand);
         desk.Get("look-tab-grade").Class("is-active", !brand);
         desk.Get("look-tab-brand").Class("is-active", brand);
