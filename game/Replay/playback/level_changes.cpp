@@ -47,8 +47,9 @@ void LevelChanges::KeepWhatIsDriven(const ReplayRecording& recording) {
     const auto mark = [&](const Transform* place) {
         while (place && driven.insert(&place->GetObject()).second) place = place->Parent();
     };
+    // What was switched off during the run has tracks too, in which it never moves.
     for (const ReplayTrack& track : recording.Tracks)
-        if (track.Truck < 0) mark(track.Live.Get());
+        if (track.Truck < 0 && (!recording.Level || track.Ticks.size() > 1)) mark(track.Live.Get());
     for (const ReplayProp& prop : recording.Props) mark(prop.Live.Get());
 
     // Meshes that were switched off during the run have references too. Only events tell them from those that were there.

@@ -9,6 +9,7 @@
 #include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
 #include "engine/render/skinned.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/canvas/canvas.h"
@@ -27,8 +28,8 @@ namespace game {
 namespace {
 
 bool IsNoScenery(const SceneObject& object) {
-    return object.Get<CarController>() || object.Get<ui::canvas::Canvas>() || object.Get<ui::doc::Document>() ||
-           object.Get<ui::sprite::Part>();
+    return object.Layer() == Layers::Index("UI") || object.Get<CarController>() || object.Get<ui::canvas::Canvas>() ||
+           object.Get<ui::doc::Document>() || object.Get<ui::sprite::Part>();
 }
 
 bool IsSeenOrSolid(const SceneObject& object) {

@@ -76,7 +76,7 @@ struct ReplayRecording {
 
     // ---- The file. Any thread
     engine::Bytes ToBytes() const;
-    static Response<Shared> FromBytes(engine::Span);  // what it gives is sound: every number names something
+    static Response<Shared> FromBytes(engine::Span);          // what it gives is sound: every number names something
     static Response<ReplayMeta> MetaFromBytes(engine::Span);  // quicker: it stands first
 
 private:

@@ -10,6 +10,6 @@ namespace VYRFramework {
 enum class Packing { Fastest = 1, Smallest = 9 };
 engine::Bytes Deflate(engine::Span, Packing);
 std::optional<engine::Bytes> Inflate(engine::Span, std::size_t mostBytes);  // nothing: damaged, cut short, or larger
-engine::Bytes InflateStart(engine::Span, std::size_t bytes);  // fewer, if it ends or is damaged before
+engine::Bytes InflateStart(engine::Span, std::size_t bytes);                // fewer, if it ends or is damaged before
 
 }  // namespace VYRFramework

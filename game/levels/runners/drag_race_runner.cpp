@@ -6,6 +6,7 @@
 #include "engine/physics/contact.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/OnlineLevelStore/published_level.h"
 #include "game/Replay/ghost/replay_ghost.h"
 #include "game/Replay/session/replay_session.h"
 #include "game/RuntimeEditor/Common/gamemodes/dragrace_data.h"
@@ -60,6 +61,7 @@ void DragRaceGameModeRunner::OnInitialize() {
 }
 
 void DragRaceGameModeRunner::OnSetUp() {
+    if (publishedLevel && !publishedLevel->Id().empty()) Rivals::Prefetch({{}, publishedLevel->Id(), RecordedMode()});
     playerTime = opponentTime = std::nullopt;
     propsHit_.clear();
     lane_->RacingLine()->ResetRun();

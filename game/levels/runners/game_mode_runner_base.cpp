@@ -7,6 +7,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/Replay/session/replay_session.h"
+#include "game/Replay/viewer/replay_viewer.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/entity_sections.h"
 #include "game/data/store/trucks.h"
@@ -215,18 +216,27 @@ void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
     truck->AddController(std::make_shared<InputPullUp>());
     UIButtonDrive::SetVisible(false);
     UIPause::RemoveDelegate();
-    ReplaySession::EndRun();
+    ReplaySession::FinishRun();
+    ShowResult(std::move(title), std::move(message));
+}
 
+void GameModeRunnerBase::ShowResult(LanguageKey title, LanguageKey message) {
     const Ref self = this;
     const LanguageKey leave =
         IsTestDrive() ? LanguageKey("run_back_to_editor", "Back to the editor") : LanguageKey("run_done", "Done");
-    result_ = &PopupDialog::Show(
-                   {.title = std::move(title),
-                    .message = std::move(message),
-                    .buttons = {{.label = leave, .pressed = [self] { self->Leave(CloseMode::EndRun); }},
-                                {.label = {"run_again", "Again"}, .pressed = [self] { self->Restart(); }, .primary = true}},
-                    .backButton = 0})
-                   .GetObject();
+    Popup result{.title = title, .message = message, .backButton = 0};
+    result.buttons.push_back({.label = leave, .pressed = [self] { self->Leave(CloseMode::EndRun); }});
+    if (ReplaySession::CanWatch())
+        result.buttons.push_back(
+            {.label = {"WATCH", "WATCH"}, .pressed = [=] { self->watching_ = self->Watch(title, message); }});
+    result.buttons.push_back({.label = {"run_again", "Again"}, .pressed = [self] { self->Restart(); }, .primary = true});
+    result_ = &PopupDialog::Show(std::move(result)).GetObject();
+}
+
+Task<> GameModeRunnerBase::Watch(LanguageKey title, LanguageKey message) {
+    ReplayViewer::Play();
+    co_await Until([] { return !Find::First<ReplayViewer>(); });
+    ShowResult(std::move(title), std::move(message));
 }
 
 void GameModeRunnerBase::OnPauseMenu(PauseMenuAction action) {
@@ -253,6 +263,7 @@ Task<> GameModeRunnerBase::SetUpAgain() {
 
 void GameModeRunnerBase::Stop() {
     restarting_.Stop();
+    watching_.Stop();
     if (std::exchange(phase_, Phase::Idle) == Phase::Idle) return;
     ReplaySession::Discard();
     OnTearDown();

@@ -102,6 +102,8 @@ private:
     void SetUpTruck(CarController&);
     void CountDown();
     void Go();
+    void ShowResult(LanguageKey title, LanguageKey message);
+    engine::Task<> Watch(LanguageKey title, LanguageKey message);  // the replay; then the result is back
     void OnPauseMenu(PauseMenuAction);
 
     Phase phase_ = Phase::Idle;
@@ -112,7 +114,7 @@ private:
     Ref<engine::SceneObject> result_;
     int seconds_ = 0;
     engine::Subscription pauseTapped_, timeUp_;
-    engine::Task<> restarting_;
+    engine::Task<> restarting_, watching_;
     engine::Task<> SetUpAgain();
 };
 

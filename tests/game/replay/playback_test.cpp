@@ -12,6 +12,7 @@
 #include "game/driving/hud/timers.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/levels/career/game_mode_freestyle.h"
+#include "game/levels/career/knockout/game_mode_knockout.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 #include "game/ui/post_run/post_run_screen.h"
 #include "tests/game/levels/career_fixture.h"
@@ -187,6 +188,22 @@ TEST_F(ReplayPlaybackTest, EditsAreKeptAtOnceAndLeavingTheModeEndsAll) {
     EXPECT_FALSE(ReplaySession::IsWatching() || Find::First<ReplayViewer>() || Audio::Paused());
     EXPECT_EQ(Time::Scale(), 1);
 }
+
+class ReplayOfRaceTest : public CareerModeTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(ReplayOfRaceTest, FindsItsArenaAsItWasRaced) {
+    GetParam() ? void(Enter<GameModeSideBySide>(1, true)) : void(Enter<GameModeDrag>(1, true, true));
+    for (int i = 0; i < 40 && !ReplaySession::IsRecording(); i++) Run(0.5);
+    Run(1);
+    ASSERT_TRUE(ReplaySession::FinishRun());
+    Enter<GameModeMainMenu>();
+    Enter<GameModeReplay>(ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value());
+    Run(0.1);
+    ASSERT_TRUE(ReplaySession::Playback());
+    EXPECT_FALSE(ReplaySession::Playback()->LevelChanged());
+    EXPECT_EQ(ReplaySession::Playback()->Recording().Trucks.size(), 2u);
+}
+INSTANTIATE_TEST_SUITE_P(DragAndSideBySide, ReplayOfRaceTest, testing::Bool());
 
 class ReplayLibraryTest : public CareerModeTest {};
 

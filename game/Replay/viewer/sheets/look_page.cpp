@@ -66,12 +66,15 @@ std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
     constexpr int MaxRecentBrandings = 8;
     const auto recent = std::make_shared<std::vector<ReplayBranding>>();
     const auto inUse = [recent] {
-        return int(std::ranges::find_if(*recent, [](const ReplayBranding& b) { return b.Equals(Desk::Edit().Branding); }) - recent->begin());
+        return int(std::ranges::find_if(*recent, [](const ReplayBranding& b) { return b.Equals(Desk::Edit().Branding); }) -
+                   recent->begin());
     };
     const Sheet::Buttons cards =
-        sheet.BuildChips(desk.Get("brand-recent"), {MaxRecentBrandings, 4, [](int) { return ""; },
-                                                    [&sheet, recent](int i) { sheet.Change([&] { Desk::Edit().Branding = recent->at(i); }); }, inUse});
-    for (doc::Button* card : cards) card->Insert(0, std::make_shared<doc::Element>()), card->Children().front()->Class("replay-chip__swatch");
+        sheet.BuildChips(desk.Get("brand-recent"),
+                         {MaxRecentBrandings, 4, [](int) { return ""; },
+                          [&sheet, recent](int i) { sheet.Change([&] { Desk::Edit().Branding = recent->at(i); }); }, inUse});
+    for (doc::Button* card : cards)
+        card->Insert(0, std::make_shared<doc::Element>()), card->Children().front()->Class("replay-chip__swatch");
     return [&desk, recent, cards] {
         *recent = ReplayLibrary::RecentBrandings(MaxRecentBrandings);
         desk.Get("page-look").Class("has-recent", !recent->empty());
