@@ -134,6 +134,7 @@ Task<bool> ValidateUserSessionAsync(UserValidationOptions options) {
         const Promise<> closed;
         OpenLoginMenu({}, [closed] { closed.TrySet(); });
         co_await closed;
+        if (User() && !IsUserSessionValidated()) co_await AskServer(Has(options, ErrorPopup));  // he has just registered
     }
     const bool isValid = IsUserSessionValidated();
     FirebaseAnalyticsUtility::LogCurrentScreen(isValid ? "validating_user_session_success"

@@ -14,7 +14,6 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/uxml_dialog.h"
-#include "game/ui/menus/menu_keys.h"
 
 using namespace engine;
 
@@ -43,7 +42,7 @@ const Tool kTools[] = {
     {"editor_new", [] { Files().PromptOpenNewLevel(); }},
     {"editor_open", [] { Files().PromptOpenLevel(); }},
     {"editor_save", [] { Files().OnSaveButtonPressed(); }},
-    {"editor_publish", [] { SayNotAvailable("PUBLISH"); }},
+    {"editor_publish", [] { Files().OnPublishButtonPressed(); }},
     {"editor_undo", &UndoManager::Undo, &UndoManager::CanUndo},
     {"editor_redo", &UndoManager::Redo, &UndoManager::CanRedo},
     {"editor_duplicate", &SelectionOperations::DuplicateSelectedObjects, &Selection::AnyObjectsSelected},

@@ -1,27 +1,34 @@
 #include "game/RuntimeEditor/Common/level_lists.h"
 
+#include "game/OnlineLevelStore/UI/community_level_play_controller.h"
+#include "game/OnlineLevelStore/UI/level_browser_controller.h"
 #include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
 #include "game/RuntimeEditor/Common/saving/scene_editor_save_data_helper.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/modes/game_mode_community_play.h"
-#include "game/ui/menus/menu_keys.h"
 
 using namespace engine;
 
 namespace KRB::RuntimeEditor::LevelLists {
 namespace {
 
+using namespace KRB::OnlineLevelStore;
 using Items = std::vector<UserInterface::Dialogs::ListSelectionItem>;
 
 void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(LevelPtr)) {
     for (const LevelPtr& level : levels) items.push_back({level->Name(), [level, chosen] { chosen(level); }});
 }
 
-void AddBrowser(Items& items) {
-    items.push_back({Language::GetTranslation({"lvl_community_levels", "Levels of the community..."}),
-                     [] { SayNotAvailable("COMMUNITY LEVELS"); }});
+Task<> BrowseOwnLevels() {
+    if (const bool signedIn = co_await RequireUser(); signedIn)
+        LevelBrowserController::CreateLevelEditorMenu(&SceneEditorSaveDataHelper::LoadLevel);
+}
+
+void AddOwnLevelsOnline(Items& items) {
+    items.push_back(
+        {Language::GetTranslation({"lvl_own_online", "My levels online..."}), [] { BrowseOwnLevels().Forget(); }});
 }
 
 void ChooseMode(LevelPtr level) {
@@ -37,31 +44,43 @@ void ChooseMode(LevelPtr level) {
                                         std::move(items));
 }
 
+void BrowseLevelsToPlay() {
+    LevelBrowserController::Create([](LevelPtr level) {
+        if (LocalLevels::IsLocal(*level)) ChooseMode(std::move(level));
+        else CommunityLevelPlayController::InitializeGamemodeMenu(std::move(level), &BrowseLevelsToPlay);
+    });
+}
+
 }  // namespace
 
 void ChooseLevelToEdit() {
     const auto own = LocalLevels::All();
-    if (own.empty()) return ChooseTemplate();
+    if (own.empty() && !HasBackend()) return ChooseTemplate();
     Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
     Add(items, own, &SceneEditorSaveDataHelper::LoadLevel);
-    AddBrowser(items);
+    AddOwnLevelsOnline(items);
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
                                         {"lvl_choose_level", "Which level do you want to work on?"}, std::move(items));
 }
 
 void ChooseLevelToPlay() {
+    if (HasBackend()) return BrowseLevelsToPlay();
     Items items;
     Add(items, LocalLevels::All(), &ChooseMode);
     const LanguageKey message =
         items.empty() ? LanguageKey("lvl_none_yet", "Levels that you build in the level editor will be listed here.")
                       : LanguageKey("lvl_choose_to_play", "Which level do you want to play?");
-    AddBrowser(items);
+    items.push_back(
+        {Language::GetTranslation({"lvl_community_levels", "Levels of the community..."}), [] { RequireBackend(); }});
     DialogUtil::ShowListSelectionDialog({"lvl_play_title", "Your Levels"}, message, std::move(items));
 }
 
 void ChooseTemplate() {
     Items items;
     Add(items, LocalLevels::Templates(), &SceneEditorSaveDataHelper::LoadLevel);
+    if (HasBackend())
+        items.push_back({Language::GetTranslation({"lvl_community_templates", "Templates of the community..."}),
+                         [] { LevelBrowserController::CreateTemplatesMenu(&SceneEditorSaveDataHelper::LoadLevel); }});
     DialogUtil::ShowListSelectionDialog({"lvl_new_title", "New Level"},
                                         {"lvl_choose_template", "What do you want to begin with?"}, std::move(items));
 }

@@ -2,7 +2,7 @@
 
 #include "game/RuntimeEditor/Common/names.h"
 
-// Dialogs that list the levels of this machine. Choosing one switches the game's mode.
+// Dialogs that list the levels of this machine, and lead to those of the level store. Choosing one switches the game's mode.
 namespace KRB::RuntimeEditor::LevelLists {
 
 void ChooseLevelToEdit();  // one of the player's, or a new one

@@ -27,13 +27,6 @@ void WarnOfAutosave(const CacheEntry& file, const std::exception& error) {
     Log::Warning(fmt::format("[LEVELEDITOR] Failed to write local autosave '{}': {}", file.Key, error.what()));
 }
 
-Parse::Map EnabledGameModes() {
-    Parse::Map players;
-    for (const GameModeData* mode : Find::All<GameModeData>())
-        if (mode->GameModeEnabled()) players.Set(mode->GamemodeTag(), mode->PlayerCount());
-    return players;
-}
-
 }  // namespace
 
 void SceneEditorSaveDataHelper::OnAwake() {
@@ -86,6 +79,13 @@ void SceneEditorSaveDataHelper::OnApplicationQuit() {
 
 // ---- Saving
 
+Parse::Map SceneEditorSaveDataHelper::EnabledGameModes() {
+    Parse::Map players;
+    for (const GameModeData* mode : Find::All<GameModeData>())
+        if (mode->GameModeEnabled()) players.Set(mode->GamemodeTag(), mode->PlayerCount());
+    return players;
+}
+
 bool SceneEditorSaveDataHelper::RefuseToSave() const {
     const LanguageKey unable("lvl_unable_to_save", "Unable to save: {0}");
     if (m_isLoading || !m_draftLevel)
@@ -120,8 +120,10 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose) 
     if (IsDestroyed()) co_return;
     FirebaseAnalyticsUtility::LogCurrentScreen("saving_to_database");
     const CacheEntry autosave = AutosaveFile();
-    if (!m_draftLevel->Id().empty())
-        m_draftLevel = PublishedLevel::CreateFromTemplate(m_draftLevel);  // a copy for this machine
+    if (const LevelPtr stored = m_draftLevel; !stored->Id().empty()) {
+        m_draftLevel = PublishedLevel::CreateFromTemplate(stored);  // a copy for this machine
+        if (stored->IsOwnedByUser()) LocalLevels::SetStoreId(*m_draftLevel, stored->Id());
+    }
     m_draftLevel->SetName(std::move(name));
     m_draftLevel->Set("GameModeData", EnabledGameModes());
     bool saved = false;

@@ -21,16 +21,19 @@ namespace KRB::RuntimeEditor {
 namespace {
 
 constexpr const char* kIdField = "LocalId";
+constexpr const char* kStoreIdField = "StoreId";
 constexpr std::string_view kTemplateFolder = "RuntimeEditor/Templates", kTemplatePrefix = "template-";
 
 struct LocalLevelInfo {
     std::string name;
     std::map<std::string, int> gameModes;  // players, by tag
+    std::string storeId = {};
 
     static void Describe(Type<LocalLevelInfo>& t) {
         t.Name("KRB.RuntimeEditor.LocalLevelInfo").Storable();
         t.Field("name", &LocalLevelInfo::name);
         t.Field("gameModes", &LocalLevelInfo::gameModes);
+        t.Field("storeId", &LocalLevelInfo::storeId);
     }
 };
 
@@ -45,6 +48,7 @@ LevelPtr Make(const std::string& id, const LocalLevelInfo& info) {
     Parse::Map modes;
     for (const auto& [tag, players] : info.gameModes) modes.Set(tag, players);
     level->SetAsServer(kIdField, id);
+    level->SetAsServer(kStoreIdField, info.storeId);
     level->SetAsServer("GameModeData", modes);
     level->SetName(info.name.empty() ? id : info.name);
     return level;
@@ -168,6 +172,9 @@ std::vector<LevelPtr> Templates() {
 bool IsLocal(const PublishedLevel& level) { return level.Id().empty() && !level[kIdField].Text().empty(); }
 std::string IdOf(const PublishedLevel& level) { return IsLocal(level) ? level[kIdField].Text() : level.Id(); }
 
+std::string StoreIdOf(const PublishedLevel& level) { return level[kStoreIdField].Text(); }
+void SetStoreId(PublishedLevel& level, std::string id) { level.SetAsServer(kStoreIdField, std::move(id)); }
+
 std::vector<std::string> ModesOf(const PublishedLevel& level) {
     std::vector<std::string> tags;
     for (const auto& [tag, players] : level.GameModeData()) tags.push_back(tag);
@@ -177,7 +184,7 @@ std::vector<std::string> ModesOf(const PublishedLevel& level) {
 void Save(PublishedLevel& level, Span levelBytes) {
     if (!level.Id().empty()) throw ArgumentError("This level belongs to the level store.", "level");
     const std::string id = IsLocal(level) ? IdOf(level) : NewId();
-    LocalLevelInfo info{level.Name(), {}};
+    LocalLevelInfo info{level.Name(), {}, StoreIdOf(level)};
     for (const auto& [tag, players] : level.GameModeData()) info.gameModes[tag] = players.Int();
     Files::Replace(FileOf(id, ".bytes"), levelBytes);
     level.SetAsServer(kIdField, id);

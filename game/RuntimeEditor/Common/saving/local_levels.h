@@ -53,6 +53,8 @@ std::vector<LevelPtr> Templates();
 
 std::string IdOf(const PublishedLevel&);  // here or in the store. Empty: it was never saved
 bool IsLocal(const PublishedLevel&);
+std::string StoreIdOf(const PublishedLevel&);             // of the record that a local one was last uploaded to; empty: none
+void SetStoreId(PublishedLevel&, std::string);            // kept from the next Save on
 std::vector<std::string> ModesOf(const PublishedLevel&);  // their tags
 
 // Gives it an id, unless it is local already. The old file or the new one is there, whatever happens; failures are thrown.

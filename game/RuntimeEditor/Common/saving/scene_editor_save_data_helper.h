@@ -13,7 +13,8 @@ namespace KRB::RuntimeEditor {
 
 // Knows which level is being edited: loads it, keeps an autosave of what is not saved yet, saves it, and asks before edits are
 // lost. It stands in the editor's scene.
-// Source files: level_setup.cpp (from a record to a scene), level_saving.cpp (back), level_prompts.cpp (the buttons).
+// Source files: level_setup.cpp (from a record to a scene), level_saving.cpp (back), level_prompts.cpp (the buttons),
+// level_publishing.cpp (to the level store).
 class SceneEditorSaveDataHelper final : public engine::Behaviour {
 public:
     using SavedCallback = std::function<void(bool saved)>;
@@ -45,6 +46,7 @@ public:
     // ---- Buttons
 
     void OnSaveButtonPressed();
+    void OnPublishButtonPressed();  // signs in, and opens the menu that saves to the level store
     void OnExitButtonPressed();
     void PromptOpenNewLevel();
     void PromptOpenLevel();
@@ -71,11 +73,16 @@ private:
     engine::Task<> Save(std::string name, SavedCallback onClose);
     void AskBeforeLeaving(LanguageKey title, void (*leave)());
 
+    static engine::Parse::Map EnabledGameModes();
+    engine::Task<> OpenSaveMenu();
+    void OnSavedToStore(const PublishedLevel& record);
+    engine::Task<> Revert(LevelPtr record, std::string revisionId);
+
     LevelPtr m_draftLevel;
     std::string templateName_;
     bool m_dirty = false, m_isLoading = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
-    engine::Task<> autosaving_;
+    engine::Task<> autosaving_, publishing_;
 };
 
 }  // namespace KRB::RuntimeEditor

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <map>
+
+#include "game/OnlineLevelStore/UI/level_views.h"
+#include "game/OnlineLevelStore/boards/leaderboards.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The last step before a level of the store is played: in which game mode, and how the player stands in it.
+class CommunityLevelPlayController final : public StoreDialog {
+public:
+    static void InitializeGamemodeMenu(HeldLevel, std::function<void()> onMenuClosed);  // called unless he plays
+
+    static void Describe(engine::Type<CommunityLevelPlayController>&);
+
+private:
+    void Fill() override;
+    bool OnBackRequested() override;
+    void IntializeGamemodeDetails(const std::string& tag);
+    engine::Task<> FetchStats(std::string tag);
+    void UpdateStatsText(const Leaderboards::Held&);
+    void PlayCommunityLevel();
+
+    HeldLevel selectedCommunityLevel;
+    std::string selectedGamemodeTag;
+    std::function<void()> onMenuClose;
+    std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData;
+    RemotePicture picture_;
+    engine::Task<> fetching_;  // for the chosen mode only: a late answer cannot show under another
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/ui/doc/basics.h"
+#include "game/OnlineLevelStore/UI/store_dialog.h"
+
+// The small pieces that the store's screens are made of. Their looks are in UI/store/Store.uss.
+namespace KRB::OnlineLevelStore {
+
+inline constexpr int kMostStars = 5, kRevisionsShown = 25;
+
+// Shows a picture from the backend in an image, and holds its texture. One that fails leaves the image empty.
+class RemotePicture {
+public:
+    void Show(doc::Image&, std::shared_ptr<IPreviewImageSource>);
+    void Clear();
+    bool IsWanted() const { return bool(image_); }
+
+private:
+    static engine::Task<> Load(RemotePicture*, std::shared_ptr<IPreviewImageSource>);  // ends with its holder, loading_
+
+    doc::Ptr<doc::Image> image_;
+    IPreviewImageSource::Image texture_;
+    engine::Task<> loading_;
+};
+
+doc::Label& AddLabel(doc::Element& parent, std::string_view text, std::string_view classes);  // tags show as letters
+doc::Element& AddBox(doc::Element& parent, std::string_view classes);
+void AddStars(doc::Element& parent, float rating);
+
+std::string DateText(engine::DateTime utc);
+std::string AuthorText(const PublishedLevel&);  // "by Anna"
+std::string PlaysText(const PublishedLevel&);
+std::string ModesText(const PublishedLevel&);
+
+// A row for each revision of a history, the newest first. With `onSelected` the rows can be chosen.
+void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std::string_view activeId,
+                      const std::function<void(std::string id)>& onSelected = {});
+
+}  // namespace KRB::OnlineLevelStore
