@@ -9,7 +9,10 @@
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
 #include "game/data/store/upgrades.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/car_controller.h"
 #include "game/framework/io/deflate.h"
+#include "game/framework/util/base64.h"
 
 using namespace engine;
 using namespace game;
@@ -51,6 +54,14 @@ TruckAsset CreateTruckAsset(const TruckSpawnPayload& payload) {
     return truck;
 }
 
+void Dress(CarController& truck, const TruckSpawnPayload& payload) {
+    std::vector<const UpgradeAsset*> parts;
+    for (const TruckSpawnPayload::Upgrade& fitted : payload.Upgrades)
+        if (const UpgradeAsset* part = Database::Upgrade(fitted.type, fitted.index)) parts.push_back(part);
+    if (truck.truckUpgrades) truck.truckUpgrades->Initialise(parts);
+    if (!payload.IsTemplate) truck.ApplyRewardBlob(ToBase64(payload.RewardData));
+}
+
 Bytes SerializeSpawnPayload(const TruckSpawnPayload& payload) {
     return VYRFramework::Deflate(ToBinary(payload), VYRFramework::Packing::Smallest);
 }
@@ -64,6 +75,10 @@ TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
     if (!staysInside(payload.Chassis) || !staysInside(payload.Body) ||
         !std::ranges::all_of(payload.UpgradePrefab, allStayInside))
         throw FormatError("The truck's build data names something that is no part.");
+    // Written so that what is no number fails, too.
+    if (!(Length(payload.BodyPosition) < 20 && Length(payload.BodyRotation) < 2000) || payload.Horsepower < 0 ||
+        payload.Horsepower > 100'000 || payload.Upgrades.size() > 64)
+        throw FormatError("The truck's build data is out of all measure.");
     return payload;
 }
 

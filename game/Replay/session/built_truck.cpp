@@ -4,10 +4,7 @@
 #include "engine/types/type.h"
 #include "game/MultiplayerFusion/truck_spawn_payload.h"
 #include "game/data/records/truck_asset.h"
-#include "game/data/store/upgrades.h"
-#include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/framework/util/base64.h"
 #include "game/shell/factory/generator.h"
 
 using namespace engine;
@@ -38,12 +35,7 @@ CarController& BuildTruck(const ReplayRecording& recording, int index, bool prev
         Generator::Trucks::Create(recorded.Name, *asset, position, rotation,
                                   {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
     truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);
-
-    std::vector<const UpgradeAsset*> parts;
-    for (const TruckSpawnPayload::Upgrade& fitted : payload.Upgrades)
-        if (const UpgradeAsset* part = Database::Upgrade(fitted.type, fitted.index)) parts.push_back(part);
-    if (truck.truckUpgrades) truck.truckUpgrades->Initialise(parts);
-    if (!payload.IsTemplate) truck.ApplyRewardBlob(ToBase64(payload.RewardData));
+    Dress(truck, payload);
     return truck;
 }
 

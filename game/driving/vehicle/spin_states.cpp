@@ -61,7 +61,7 @@ void CarController::EndSpin() {
 
 // The camera does not go round with a truck that spins.
 void CarController::FollowSpin(bool spinning) const {
-    if (!player) return;
+    if (!player || IsRemoteProxy) return;
     const CameraPivot* const pivot = spinning && truckBody ? truckBody->donutPivot.Get() : nullptr;
     Generator::Cameras::SetFollow(spinning, pivot ? pivot->GetTransform() : GetTransform(), 0);
 }

@@ -300,7 +300,7 @@ void CarController::CarryExhaustOver() {
 }
 
 void CarController::SaveDamage() {
-    if (!player || !TruckInfo) return;
+    if (!player || IsRemoteProxy || !TruckInfo) return;
     const auto targets = GetAll<DamageTarget>(Where::Below);
     Database::SaveTruckDamage(TruckInfo->OID, DamageTarget::GetDamageInfo(TruckInfo->OID, targets));
     Database::Save();

@@ -24,6 +24,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/generator.h"
+#include "game/shell/factory/truck_body_fitting.h"
 
 using namespace engine;
 
@@ -129,6 +130,17 @@ PhysicsMaterial& Trucks::TornRubber() {
 PhysicsMaterial& Trucks::RimGrind() {
     static Ref<PhysicsMaterial> known;
     return Shared(known, {"RimGrind", 0.12f, 0.18f, Combine::Minimum});
+}
+
+void FitBody(CarController& truck, const TruckAsset& asset) {
+    const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, asset.displayName, asset.OID);
+    if (!bodyTemplate.Get<TruckBody>(Where::Below)) throw Error(fmt::format("'Body/{}' is no body of a truck", asset.body));
+    SceneObject& body = Instantiate(bodyTemplate);
+    truck.truckBody = body.Get<TruckBody>(Where::Below);
+    truck.TruckInfo = &asset;
+    Mount(body, truck, asset);
+    Physics::Sync();
+    MakeSlide(truck);
 }
 
 CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec3 position, Quat rotation,

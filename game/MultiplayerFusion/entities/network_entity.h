@@ -1,0 +1,78 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/list.h"
+#include "engine/net/session/network_object.h"
+#include "engine/net/session/state.h"
+
+namespace game {
+struct TruckAsset;
+}
+
+namespace MultiplayerFusion {
+
+class NetworkBot;
+class NetworkPlayer;
+class NetworkTruck;
+
+// Somebody who takes part in a session, human or not, and has at most one truck.
+class NetworkEntity : public engine::NetworkBehaviour {
+public:
+    using NetworkId = engine::NetworkId;
+    using Vec3 = engine::Vec3;
+    using Quat = engine::Quat;
+
+    enum class EntityOrder { Increasing, Decreasing, RandomForHuman, Random };
+
+    // ---- All of them ----
+    static inline std::vector<engine::Ref<NetworkEntity>> Entities;  // by id, so in one order on all peers
+    static inline constinit engine::Event<NetworkId> OnInitialized, OnDeinitialized;
+
+    static engine::List<NetworkPlayer*> Players();
+    static engine::List<NetworkBot*> Bots();
+    static engine::List<NetworkTruck*> GetTrucks();
+    static engine::List<NetworkEntity*> GetModifiedList(EntityOrder);
+    static NetworkEntity* GetEntity(NetworkId);  // nullptr: there is none
+    static std::string DisplayNameOr(const NetworkEntity*, std::string_view fallback);
+    static void ResetState() { Entities.clear(); }
+
+    // ---- This one ----
+    engine::Net<engine::NetText<32>> Username{this};
+    engine::Net<engine::NetText<16>> ParseUserObjectId{this};
+    engine::Net<NetworkId> TruckObject{this};
+    NetworkId EntityId;
+
+    NetworkTruck* Truck() const;  // nullptr: it has none, or that has not arrived yet
+    engine::PlayerRef InputAuth() const { return Network()->InputAuthority(); }
+    engine::PlayerRef StateAuth() const { return Network()->StateAuthority(); }
+    int EntityIndex() const;
+
+    // On its own peer. What cannot be done is logged. Without an asset: the one that was set, else the selected one.
+    void SetTruckAsset(const game::TruckAsset&);  // it is the profile's selected truck then, too
+    void SpawnTruck(Vec3 position, Quat rotation, const game::TruckAsset* = nullptr);
+    void SpawnTruck(const engine::Transform& spawnPoint);  // with its tyres at the point's height
+    void SpawnTruck(const engine::Transform& spawnPoint, int truckOID);
+    void ReplaceTruck(Vec3 position, Quat rotation);
+
+    void OnSpawned() final;
+    void OnDespawned(bool stillConnected) final;
+
+    static void Describe(engine::Type<NetworkEntity>&);
+
+protected:
+    virtual void Initialize() = 0;
+    virtual void Deinitialize(bool stillConnected) = 0;
+
+    const game::TruckAsset* m_currentTruckAsset = nullptr;
+
+private:
+    const game::TruckAsset* ResolveCurrentTruckAsset();
+    void Spawn(Vec3 position, Quat rotation, const game::TruckAsset*);
+
+    int m_truckSpawnRevision = 0;
+};
+
+}  // namespace MultiplayerFusion

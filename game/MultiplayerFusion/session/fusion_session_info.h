@@ -1,0 +1,70 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/task.h"
+#include "engine/net/parse/data.h"
+#include "engine/net/session/network_object.h"
+#include "engine/net/session/session_info.h"
+#include "engine/net/session/state.h"
+
+namespace MultiplayerFusion {
+
+enum class MultiplayerStage { None, Room, Countdown, LoadingMatch, InMatch, Results };
+
+// The one object of a session that says how far it is. It opens and closes the session, and tells the backend of it.
+// What changes the session does nothing but on the peer with its authority.
+class FusionSessionInfo final : public engine::NetworkBehaviour {
+public:
+    static FusionSessionInfo* Current();  // nullptr: in no session, or it has not arrived yet
+
+    // What cannot be read is logged, with the name of whoever asked.
+    using Runner = const engine::NetworkSession*;
+    static const engine::SessionProperty* TryGetSessionProperty(Runner, std::string_view key, std::string_view source = "TryGetSessionProperty");
+    static std::optional<std::string> TryGetSessionString(Runner, std::string_view key, std::string_view source = "TryGetSessionString");
+    static std::optional<int> TryGetSessionInt(Runner, std::string_view key, std::string_view source = "TryGetSessionInt");
+
+    // Outside a match, those of a player who has left go with him.
+    bool despawnTrucksOnOwnerChanged = true, despawnPlayersOnOwnerChanged = true;
+    void PreserveObjectsForMatch() { despawnTrucksOnOwnerChanged = despawnPlayersOnOwnerChanged = false; }
+
+    MultiplayerStage Stage() const { return net_stage; }
+    bool IsInGame() const { return Stage() >= MultiplayerStage::LoadingMatch && Stage() <= MultiplayerStage::Results; }
+    bool IsWaitingForPlayers() const;
+    bool AllowsJoinInProgress() const;
+    int GetSessionMaxPlayersOrDefault() const;
+
+    void SetStage(MultiplayerStage);
+    void MarkCountdown() { SetStage(MultiplayerStage::Countdown); }
+    void MarkMatchLoading() { SetStage(MultiplayerStage::LoadingMatch); }
+    void MarkMatchPlaying() { SetStage(MultiplayerStage::InMatch); }
+    void MarkResults() { SetStage(MultiplayerStage::Results); }
+    void MarkReturnedToRoom() { SetStage(MultiplayerStage::Room); }
+    void ManageSessionStatus(std::string_view status);  // "OPEN", "CLOSED", or "NONE": open while it has room
+    void PrepareMatchStart();                           // every peer calls these two
+    void ResetRoomState();
+
+    std::optional<engine::Parse::Map> TryBuildHeartbeat() const;  // nothing: such a session is not listed
+
+    void OnSpawned() override;
+    void OnDespawned(bool) override;
+
+    static void Describe(engine::Type<FusionSessionInfo>&);
+
+private:
+    bool CanWriteSessionState() const;
+    void State_UpdateActivePlayerCount(engine::NetworkId);
+    void DespawnObjectsLeftBehind() const;
+    engine::Task<> Beat();
+    engine::Task<> SendHeartbeatIfDue();
+
+    engine::Net<MultiplayerStage> net_stage{this};
+
+    int m_publishedActivePlayers = -1;
+    engine::Parse::Map _lastSentBeat;
+    double _lastSentTime = 0;
+    bool _heartbeatFailureLogged = false;
+};
+
+}  // namespace MultiplayerFusion

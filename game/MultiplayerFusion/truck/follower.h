@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/maths.h"
+
+namespace MultiplayerFusion {
+
+// Every peer simulates every truck, with its driver's input. This pulls such a copy towards where the authority says the
+// truck is by now. Plain arithmetic: it knows neither bodies nor clocks.
+class Follower {
+public:
+    struct Motion {
+        engine::Vec3 position = {};
+        engine::Quat rotation = {};
+        engine::Vec3 velocity = {}, angularVelocity = {};
+    };
+    struct Step {
+        double now = 0;  // unscaled seconds
+        float dt = 0;
+        float roundTrip = 0;        // to the authority, seconds
+        bool localDriver = false;  // he sees his own steering at once, so he is corrected late and gently
+    };
+
+    // Both change `own`, once for each physics step.
+    void FollowVelocity(Motion& own, const Motion& told, const Step&) const;
+    void FollowPose(Motion& own, const Motion& told, const Step&);
+    void ResetSnapshotBuffer() { m_currSample.reset(), m_overSnapSince.reset(); }  // after a jump
+
+    // After a crash the authority has not heard of it yet: for a while, what happens here counts more.
+    static constexpr float m_hitClassificationVelocityThreshold = 3;  // m/s; slower is a touch
+    static float CollisionWindowDuration(float closingSpeed, float roundTrip);
+    void StartCollisionWindow(double now, float duration);
+    float CorrectionStrength(double now) const;  // 0 at a crash, and 1 again at the end of its window
+
+private:
+    struct PositionSample : Motion {
+        double receivedTime = 0;
+    };
+
+    bool IsTooFar(const Motion& own, const Motion& told, const Step&) const;
+    void CaptureSnapshotIfChanged(const Motion& told, double now);
+    float Lead(const Step&) const;  // seconds by which the sample is carried on
+    engine::Vec3 ComputeTargetPosition(const Step&) const;
+    engine::Quat ComputeTargetRotation(const Step&) const;
+
+    std::optional<PositionSample> m_currSample;
+    std::optional<double> m_overSnapSince;
+    double m_collisionWindowStart = 0, m_collisionWindowEnd = 0;
+    float m_oneWayLatencyEma = 0;
+};
+
+}  // namespace MultiplayerFusion
