@@ -60,20 +60,25 @@ Task<> ExpectOther(Words words) {
     for (const double latest = Time::Unscaled() + kPatience; Time::Unscaled() < latest; co_await NextFrame())
         for (const NetworkTruck* other : NetworkEntity::GetTrucks()) {
             const CarController& truck = *other->CarController;
-            if (other->IsMine() || !truck.isInit || truck.veloKmh < std::stof(words[0]) || truck.veloKmh > std::stof(words[1])) continue;
+            if (other->IsMine() || !truck.isInit || truck.veloKmh < std::stof(words[0]) ||
+                truck.veloKmh > std::stof(words[1]))
+                continue;
             co_return Log::Info(fmt::format("{} goes {:.0f} km/h, {:.2f} m from where it was last told to be", other->Name(),
-                                            truck.veloKmh, Distance(truck.GetTransform().Position(), other->networkPosition.Get())));
+                                            truck.veloKmh,
+                                            Distance(truck.GetTransform().Position(), other->networkPosition.Get())));
         }
     throw Error("There is no such truck");
 }
 
 // expect players 2
 Task<> ExpectPlayers(Words words) {
-    for (const double latest = Time::Unscaled() + 120; std::ssize(NetworkEntity::Players()) != std::stoi(words.at(0)); co_await NextFrame())
+    for (const double latest = Time::Unscaled() + 120; std::ssize(NetworkEntity::Players()) != std::stoi(words.at(0));
+         co_await NextFrame())
         if (Time::Unscaled() > latest) throw Error(fmt::format("There are {}", NetworkEntity::Players().size()));
 }
 
-const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther}, players{"expect players", &ExpectPlayers};
+const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther},
+    players{"expect players", &ExpectPlayers};
 
 }  // namespace
 }  // namespace MultiplayerFusion

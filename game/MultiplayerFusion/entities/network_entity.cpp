@@ -67,10 +67,12 @@ std::string NetworkEntity::DisplayNameOr(const NetworkEntity* entity, std::strin
 
 void NetworkEntity::OnSpawned() {
     EntityId = Network()->Id();
-    Entities.insert(std::ranges::upper_bound(Entities, EntityId, {}, [](const auto& entity) { return entity->EntityId; }), this);
-    GetObject().SetName(fmt::format("{0} [Input: {1}]{2}", dynamic_cast<NetworkPlayer*>(this) ? "NetworkPlayer" : "NetworkAI",
-                                    InputAuth().number, EntityId.raw));
-    GetTransform().SetParent(&FusionUtility::Instance->GetTransform());
+    Entities.insert(std::ranges::upper_bound(Entities, EntityId, {}, [](const auto& entity) { return entity->EntityId; }),
+                    this);
+    GetObject().SetName(fmt::format("{0} [Input: {1}]{2}",
+                                    dynamic_cast<NetworkPlayer*>(this) ? "NetworkPlayer" : "NetworkAI", InputAuth().number,
+                                    EntityId.raw));
+    GetTransform().SetParent(&FusionUtility::Instance->GetTransform(), Keep::World);
     Initialize();
     OnInitialized.Raise(EntityId);
 }
@@ -106,8 +108,10 @@ const TruckAsset* NetworkEntity::ResolveCurrentTruckAsset() {
 
 void NetworkEntity::SpawnTruck(Vec3 position, Quat rotation, const TruckAsset* truck) {
     if (!Truck()) return Spawn(position, rotation, truck ? truck : ResolveCurrentTruckAsset());
-    Log::Warning(fmt::format("[MP][NetworkEntity][SpawnTruck] Ignored duplicate truck spawn for {0}. Use ReplaceTruck for intentional replacement.",
-                             Username.Get().Text()));
+    Log::Warning(
+        fmt::format("[MP][NetworkEntity][SpawnTruck] Ignored duplicate truck spawn for {0}. Use ReplaceTruck for "
+                    "intentional replacement.",
+                    Username.Get().Text()));
 }
 
 void NetworkEntity::SpawnTruck(const Transform& spawnPoint) {
@@ -128,8 +132,10 @@ void NetworkEntity::ReplaceTruck(Vec3 position, Quat rotation) {
     Spawn(position, rotation, ResolveCurrentTruckAsset());
     if (!old || old == Truck()) return;
     if (old->IsMine()) return Network()->Session().Despawn(*old->Network());
-    Log::Warning(fmt::format("[MP][NetworkEntity][ReplaceTruck] Previous truck for {0} could not be despawned locally because this peer lacks state authority",
-                             Username.Get().Text()));
+    Log::Warning(
+        fmt::format("[MP][NetworkEntity][ReplaceTruck] Previous truck for {0} could not be despawned locally because this "
+                    "peer lacks state authority",
+                    Username.Get().Text()));
 }
 
 void NetworkEntity::Spawn(Vec3 position, Quat rotation, const TruckAsset* truck) {

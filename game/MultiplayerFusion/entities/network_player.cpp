@@ -61,7 +61,8 @@ void NetworkPlayer::Introduce() {
 }
 
 void NetworkPlayer::Deinitialize(bool stillConnected) {
-    if (const auto listed = std::ranges::find(PlayerRefList, InputAuth()); listed != PlayerRefList.end()) PlayerRefList.erase(listed);
+    if (const auto listed = std::ranges::find(PlayerRefList, InputAuth()); listed != PlayerRefList.end())
+        PlayerRefList.erase(listed);
     if (GetPlayer(InputAuth()) == this) m_players.erase(InputAuth());
     if (stillConnected) OnDeinitialized.Raise(EntityId);
 }
@@ -97,7 +98,8 @@ void NetworkBot::Initialize() {
 }
 
 void NetworkBot::Deinitialize(bool stillConnected) {
-    if (const NetworkTruck* truck = Truck(); stillConnected && truck && truck->IsMine()) Network()->Session().Despawn(*truck->Network());
+    if (const NetworkTruck* truck = Truck(); stillConnected && truck && truck->IsMine())
+        Network()->Session().Despawn(*truck->Network());
     OnDeinitialized.Raise(EntityId);
 }
 

@@ -54,14 +54,16 @@ void SystemsStateAuthorityHandler::OnSpawned() {
 
 void SystemsStateAuthorityHandler::ModifyNetworkSystemsList(NetworkObject& system, bool add) {
     if (add) networkSystems.push_back(&system);
-    else if (const auto found = std::ranges::find(networkSystems, Ref(&system)); found != networkSystems.end()) networkSystems.erase(found);
-    Log::Info(fmt::format("[MP][SSAHandler] {} is {} systems. Systems count: {}", system.Name(), add ? "added to" : "removed from",
-                          networkSystems.size()));
+    else if (const auto found = std::ranges::find(networkSystems, Ref(&system)); found != networkSystems.end())
+        networkSystems.erase(found);
+    Log::Info(fmt::format("[MP][SSAHandler] {} is {} systems. Systems count: {}", system.Name(),
+                          add ? "added to" : "removed from", networkSystems.size()));
 }
 
 void SystemsStateAuthorityHandler::SystemStateAuthorityTaken(const NetworkObject& system) {
     const auto held = std::ranges::count_if(networkSystems, &HasStateAuthority, &Ref<NetworkObject>::Get);
-    Log::Info(fmt::format("[MP][SSAHandler] System Taken: {0}. Now owns {1}/{2}", system.Name(), held, networkSystems.size()));
+    Log::Info(
+        fmt::format("[MP][SSAHandler] System Taken: {0}. Now owns {1}/{2}", system.Name(), held, networkSystems.size()));
     if (held != std::ssize(networkSystems) || allSystemsTakenFired)
         return Log::Info("[MP][SSAHandler] Not all systems taken yet. Returning");
     Log::Info("[MP][SSAHandler] All systems taken");
@@ -129,7 +131,7 @@ Task<> SystemsStateAuthorityHandler::AssignNewStateAuth() {
 
 Task<> SystemsStateAuthorityHandler::AskCandidate(PlayerRef candidate) {
     Log::Info(fmt::format("[MP][SSAHandler][AssignNewStateAuth()] Next state auth in line is {}]", candidate));
-    if (candidate == Network()->Session().Local()) {
+    if (candidate == Network()->Session().Local() && !fromPause) {
         RPC_SetStateAuthorityFocused();
         Network()->RequestAuthority();
     }

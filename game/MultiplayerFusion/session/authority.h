@@ -38,7 +38,7 @@ public:
     void EnableAuthorityChange(bool);
     void ModifyNetworkSystemsList(engine::NetworkObject&, bool add);
     void SystemStateAuthorityTaken(const engine::NetworkObject&);  // each system says so when it has come here
-    engine::Task<> DelayFromPause(std::string label);               // for steps that must not follow a sleep at once
+    engine::Task<> DelayFromPause(std::string label);              // for steps that must not follow a sleep at once
 
     void OnAwake() override;
     void OnSpawned() override;

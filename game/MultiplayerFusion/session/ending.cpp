@@ -8,6 +8,7 @@
 #include "game/MultiplayerFusion/session/fusion_launcher.h"
 #include "game/MultiplayerFusion/truck/network_truck.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/qa/core/snagwire.h"
 
@@ -25,16 +26,24 @@ struct HumanReason {
     bool isOrdinary = false;  // nothing is broken, so there is nothing to report
 };
 
+std::string Translated(std::string_view key, std::string_view english) {
+    return VYRFramework::Language::GetTranslation(LanguageKey(key, english));
+}
+
 HumanReason ShutdownReasonToHuman(EndReason reason) {
     using enum EndReason;
     switch (reason) {
         case Normal: return {};
         case InternalError:
-            return {LanguageKey("Error", "Error").ToString(),
-                    LanguageKey("fusion_shutdown_error", "Shutdown was caused by some internal error. Make sure game is the latest version").ToString()};
-        case IncompatibleConfiguration: return {"Incompatible Config", "Mismatching type between client Server Mode and Shared Mode"};
-        case NameInUse: return {"Room name in use", "There's a room with that name! Please try a different name or wait a while."};
-        case RemovedByService: return {"Disconnected By Plugin Logic", "You were kicked, the room may have been closed", true};
+            return {Translated("Error", "Error"),
+                    Translated("fusion_shutdown_error",
+                               "Shutdown was caused by some internal error. Make sure game is the latest version")};
+        case IncompatibleConfiguration:
+            return {"Incompatible Config", "Mismatching type between client Server Mode and Shared Mode"};
+        case NameInUse:
+            return {"Room name in use", "There's a room with that name! Please try a different name or wait a while."};
+        case RemovedByService:
+            return {"Disconnected By Plugin Logic", "You were kicked, the room may have been closed", true};
         case Closed: return {"Game Closed", "The session cannot be joined, the game is closed", true};
         case NotFound: return {"Game Not Found", "This room does not exist", true};
         case TooManyUsers: return {"Max Players", "The Max CCU has been reached, please try again later", true};
@@ -45,8 +54,8 @@ HumanReason ShutdownReasonToHuman(EndReason reason) {
         case AuthenticationFailed: return {"Authentication Failed", "Custom authentication has failed"};
         case AuthenticationExpired: return {"Authentication Expired", "The authentication ticket has expired"};
         case CloudTimeout:
-            return {LanguageKey("cloud_timeout", "Cloud Timeout").ToString(),
-                    LanguageKey("fusion_shutdown_cloud_timeout", "The connection with the relay has timed out").ToString()};
+            return {Translated("cloud_timeout", "Cloud Timeout"),
+                    Translated("fusion_shutdown_cloud_timeout", "The connection with the relay has timed out")};
         case AlreadyRunning: return {"AlreadyRunning", "Already running"};
         case InvalidArguments: return {"InvalidArguments", "Invalid Arguments"};
         case HostMigration: return {"HostMigration", "Host Migration"};
@@ -151,7 +160,8 @@ Task<> FusionLauncher::AttemptReconnect() {
     bool recovered = false;
     co_await NextFrame(Life());  // the lost session is still ending
     for (int attempt = 1; !wasAlone && m_isReconnecting && Time::Unscaled() < rejoinDeadline; attempt++) {
-        Log::Info(fmt::format("[MP] Reconnect attempt {0} to {1} ({2})", attempt, m_reconnectSessionName, m_reconnectRegion));
+        Log::Info(
+            fmt::format("[MP] Reconnect attempt {0} to {1} ({2})", attempt, m_reconnectSessionName, m_reconnectRegion));
         recovered = co_await EnterAnew(m_reconnectSessionName, m_reconnectRegion, attempt == 1);
         if (recovered) break;
         if (m_lastJoinFailure == EndReason::Closed || m_lastJoinFailure == EndReason::NotFound) {
@@ -167,9 +177,10 @@ Task<> FusionLauncher::AttemptReconnect() {
                        : fmt::format("[MP] Reconnect failed within {0}s", RejoinWindowSeconds));
     LeaveSession();
     DialogUtil::ShowReportableError(
-        LanguageKey("mp_connection_lost_not_rejoined", "Connection lost — the session could not be rejoined."), std::exception_ptr(),
-        fmt::format("Reconnect failed; last join failure {0}; session {1} ({2}); kind {3}; wasAlone {4}", int(m_lastJoinFailure),
-                    m_reconnectSessionName, m_reconnectRegion, int(s_sessionKind), wasAlone));
+        LanguageKey("mp_connection_lost_not_rejoined", "Connection lost — the session could not be rejoined."),
+        std::exception_ptr(),
+        fmt::format("Reconnect failed; last join failure {0}; session {1} ({2}); kind {3}; wasAlone {4}",
+                    int(m_lastJoinFailure), m_reconnectSessionName, m_reconnectRegion, int(s_sessionKind), wasAlone));
 }
 
 Task<bool> FusionLauncher::SwitchSession(std::string sessionName, std::string regionKey) {

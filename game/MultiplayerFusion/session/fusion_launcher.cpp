@@ -78,7 +78,8 @@ void FusionLauncher::OnPlayerLeft(NetworkSession& runner, PlayerRef player) {
 
 void FusionLauncher::SendReliableDataSet(PlayerRef to, Span set, ReliableDataType type) const {
     if (set.empty())
-        return Log::Warning(fmt::format("[MP][FusionLauncher][SendReliableDataSet] Ignored empty reliable payload for {0}", to));
+        return Log::Warning(
+            fmt::format("[MP][FusionLauncher][SendReliableDataSet] Ignored empty reliable payload for {0}", to));
     if (!networkRunner || !to) return;
     for (const Bytes& block : ReliableDataBlock::Cut(networkRunner->Local(), type, set)) networkRunner->Send(to, block);
 }

@@ -45,7 +45,8 @@ public:
     void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there
     Task<> CreateSession(LobbyCreateArgs, bool useExactSessionName = false, engine::Cancel cancelBeforeStart = {});
     // True only when a quiet join found nothing, and a fresh runner is ready.
-    Task<bool> JoinSession(std::string sessionName, std::string regionKey, JoinOptions, engine::Cancel cancelBeforeStart = {});
+    Task<bool> JoinSession(std::string sessionName, std::string regionKey, JoinOptions,
+                           engine::Cancel cancelBeforeStart = {});
     Task<> RandomSession(std::string multiplayerGamemodeKey, std::string regionKey, int maxPlayers);
     Task<> RecreateStoredLobby();
 

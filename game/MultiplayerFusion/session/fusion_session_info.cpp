@@ -25,7 +25,7 @@ void FusionSessionInfo::OnSpawned() {
     if (Current()) return Log::Warning("[MP][FusionSessionInfo] The session has one already");
     FusionUtility& hub = *FusionUtility::Instance;
     hub.FusionSessionInfo = this;
-    GetTransform().SetParent(&hub.GetTransform());
+    GetTransform().SetParent(&hub.GetTransform(), Keep::World);
     GetObject().SetName("FusionSessionInfo");
     NetworkEntity::OnInitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
     NetworkEntity::OnDeinitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
@@ -38,17 +38,20 @@ static void Warn(std::string_view source, std::string_view what) {
     Log::Warning(fmt::format("[MP][FusionSessionInfo][{}] {}", source, what));
 }
 
-const SessionProperty* FusionSessionInfo::TryGetSessionProperty(Runner runner, std::string_view key, std::string_view source) {
+const SessionProperty* FusionSessionInfo::TryGetSessionProperty(Runner runner, std::string_view key,
+                                                                std::string_view source) {
     static std::set<std::string> s_warnedSessionKeys;
     const SessionInfo* const info = runner ? runner->Info() : nullptr;
     if (info)
         if (const auto found = info->properties.find(key); found != info->properties.end()) return &found->second;
     if (s_warnedSessionKeys.emplace(key).second)
-        Warn(source, fmt::format("{} '{}'", info ? "Missing session property" : "Session information is not available for", key));
+        Warn(source,
+             fmt::format("{} '{}'", info ? "Missing session property" : "Session information is not available for", key));
     return nullptr;
 }
 
-std::optional<std::string> FusionSessionInfo::TryGetSessionString(Runner runner, std::string_view key, std::string_view source) {
+std::optional<std::string> FusionSessionInfo::TryGetSessionString(Runner runner, std::string_view key,
+                                                                  std::string_view source) {
     const SessionProperty* const property = TryGetSessionProperty(runner, key, source);
     if (property && !property->Text().empty()) return property->Text();
     if (property) Warn(source, fmt::format("Session property '{}' is empty", key));
@@ -57,7 +60,8 @@ std::optional<std::string> FusionSessionInfo::TryGetSessionString(Runner runner,
 
 std::optional<int> FusionSessionInfo::TryGetSessionInt(Runner runner, std::string_view key, std::string_view source) {
     const SessionProperty* const property = TryGetSessionProperty(runner, key, source);
-    if (property && !property->Int()) Warn(source, fmt::format("Session property '{}' is not an int: {}", key, property->Text()));
+    if (property && !property->Int())
+        Warn(source, fmt::format("Session property '{}' is not an int: {}", key, property->Text()));
     return property ? property->Int() : std::nullopt;
 }
 
@@ -102,8 +106,8 @@ void FusionSessionInfo::State_UpdateActivePlayerCount(NetworkId) {
 
 void FusionSessionInfo::PrepareMatchStart() {
     ManageSessionStatus(AllowsJoinInProgress() ? "NONE" : "CLOSED");
-    FusionUtility::Instance->startGameEntityCount = int(
-        std::ranges::count_if(NetworkEntity::Players(), [](const NetworkPlayer* player) { return bool(player->InputAuth()); }));
+    FusionUtility::Instance->startGameEntityCount = int(std::ranges::count_if(
+        NetworkEntity::Players(), [](const NetworkPlayer* player) { return bool(player->InputAuth()); }));
 }
 
 void FusionSessionInfo::ResetRoomState() {
@@ -119,7 +123,8 @@ void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     NetworkSession* const runner = FusionUtility::Runner();
     if (!runner || !runner->IsMaster()) return;
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
-        if (truck->IsMine() && truck->OwnerPlayerRef.Get() && !truck->IsOwnedByLocalPlayer()) runner->Despawn(*truck->Network());
+        if (truck->IsMine() && truck->OwnerPlayerRef.Get() && !truck->IsOwnedByLocalPlayer())
+            runner->Despawn(*truck->Network());
     for (const NetworkPlayer* player : NetworkEntity::Players())
         if (player->IsMine() && player->InputAuth() != runner->Local()) runner->Despawn(*player->Network());
 }

@@ -21,8 +21,10 @@ public:
 
     // What cannot be read is logged, with the name of whoever asked.
     using Runner = const engine::NetworkSession*;
-    static const engine::SessionProperty* TryGetSessionProperty(Runner, std::string_view key, std::string_view source = "TryGetSessionProperty");
-    static std::optional<std::string> TryGetSessionString(Runner, std::string_view key, std::string_view source = "TryGetSessionString");
+    static const engine::SessionProperty* TryGetSessionProperty(Runner, std::string_view key,
+                                                                std::string_view source = "TryGetSessionProperty");
+    static std::optional<std::string> TryGetSessionString(Runner, std::string_view key,
+                                                          std::string_view source = "TryGetSessionString");
     static std::optional<int> TryGetSessionInt(Runner, std::string_view key, std::string_view source = "TryGetSessionInt");
 
     // Outside a match, those of a player who has left go with him.

@@ -86,7 +86,8 @@ void FusionUtility::DespawnTruck(NetworkEntity& entity) const {
 }
 
 NetworkPlayer* FusionUtility::GetNetworkPlayer(PlayerRef player) const {
-    if (const NetworkObject* object = FusionLauncher->networkRunner->PlayerObject(player)) return object->Get<NetworkPlayer>();
+    if (const NetworkObject* object = FusionLauncher->networkRunner->PlayerObject(player))
+        return object->Get<NetworkPlayer>();
     Log::Warning("[MP] Network Player Object not found");
     return nullptr;
 }
@@ -102,7 +103,8 @@ void FusionUtility::InitializeSelectiveTruckEngines(std::span<const NetworkId> e
 
 // ---- Large records
 
-bool FusionUtility::BroadcastReliablePayload(const NetworkBehaviour& sender, int revision, Span payload, ReliableDataType type) {
+bool FusionUtility::BroadcastReliablePayload(const NetworkBehaviour& sender, int revision, Span payload,
+                                             ReliableDataType type) {
     if (!sender.Network() || payload.empty() || !Runner()) return false;
     Instance->FusionLauncher->SendReliableDataSetToAll(WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
     return true;

@@ -23,9 +23,9 @@ public:
     template <class T> using Ref = engine::Ref<T>;
 
     static inline Ref<FusionUtility> Instance;
-    static FusionUtility& Open();              // makes it from its template, unless it is there
-    static engine::NetworkSession* Runner();   // nullptr: there is none
-    static std::string LocalObjectId();        // of whoever is signed in; else empty
+    static FusionUtility& Open();             // makes it from its template, unless it is there
+    static engine::NetworkSession* Runner();  // nullptr: there is none
+    static std::string LocalObjectId();       // of whoever is signed in; else empty
     static bool IsDebugMode();
     static void SetDebugMode(bool);
 
@@ -47,9 +47,10 @@ public:
     static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);  // the others fall silent
 
     // False: it was not sent. True does not say that it arrives.
-    static bool BroadcastReliablePayload(const engine::NetworkBehaviour& sender, int revision, engine::Span, ReliableDataType);
-    static bool SendReliablePayloadTo(const engine::NetworkBehaviour& sender, engine::PlayerRef to, int revision, engine::Span,
-                                      ReliableDataType);
+    static bool BroadcastReliablePayload(const engine::NetworkBehaviour& sender, int revision, engine::Span,
+                                         ReliableDataType);
+    static bool SendReliablePayloadTo(const engine::NetworkBehaviour& sender, engine::PlayerRef to, int revision,
+                                      engine::Span, ReliableDataType);
 
     void OnAwake() override;
 

@@ -24,8 +24,8 @@ double IntervalOf(const Parse::Map& beat) {
 }
 
 auto SendHeartbeat(Parse::Map beat, Cancel cancel) {
-    return ParseUtil::CallCloudFunc("PostSessionHeartbeat_v2", std::move(beat), CancelSource({cancel}, kPatience).Token(), {},
-                                    {.timeout = kPatience});
+    return ParseUtil::CallCloudFunc("PostSessionHeartbeat_v2", std::move(beat), CancelSource({cancel}, kPatience).Token(),
+                                    {}, {.timeout = kPatience});
 }
 
 }  // namespace

@@ -39,13 +39,15 @@ template <class... A> std::nullopt_t Warn(fmt::format_string<A...> text, A&&... 
 std::vector<Bytes> ReliableDataBlock::Cut(PlayerRef source, ReliableDataType type, Span set) {
     const std::size_t count = (set.size() + MAX_CONTENT_SIZE - 1) / MAX_CONTENT_SIZE;
     if (count > kMostBlocks) {
-        Log::Error(fmt::format("[MP][FusionLauncher][SendReliableDataSet] Payload too large: {0} bytes needs {1} blocks; max is {2}",
-                               set.size(), count, kMostBlocks));
+        Log::Error(fmt::format(
+            "[MP][FusionLauncher][SendReliableDataSet] Payload too large: {0} bytes needs {1} blocks; max is {2}",
+            set.size(), count, kMostBlocks));
         return {};
     }
     std::vector<Bytes> messages;
     for (std::size_t index = 0; index < count; index++) {
-        const Span rest = set.subspan(index * MAX_CONTENT_SIZE), content = rest.first(std::min(rest.size(), MAX_CONTENT_SIZE));
+        const Span rest = set.subspan(index * MAX_CONTENT_SIZE),
+                   content = rest.first(std::min(rest.size(), MAX_CONTENT_SIZE));
         Bytes& message = messages.emplace_back(Bytes{std::byte(source.number - 1), std::byte(type), std::byte(index)});
         PutWord(message, uint32_t(set.size()));
         message.insert(message.end(), content.begin(), content.end());
@@ -67,7 +69,8 @@ std::optional<ReliableDataSet> Reassembly::ReceiveReliableDataBlock(PlayerRef fr
     const auto type = ReliableDataType(message[1]);
     const int index = int(message[2]), total = int(WordAt(message, 3));
     const Span content = message.subspan(Block::INFO_SIZE);
-    if (total <= 0 || total > int(Block::kLargestSet)) return Warn("Ignored invalid data set size {0} from {1}", total, from);
+    if (total <= 0 || total > int(Block::kLargestSet))
+        return Warn("Ignored invalid data set size {0} from {1}", total, from);
 
     const auto [place, isNew] = dataSetDict.try_emplace({from, type});
     ReliableDataSet& set = place->second;
@@ -90,8 +93,9 @@ int Reassembly::EvictStaleReassemblyBuffers(double now) {
     return int(std::erase_if(dataSetDict, [&](const auto& open) {
         const ReliableDataSet& set = open.second;
         if (now - set.started < kPatience) return false;
-        Log::Warning(fmt::format("[MP][FusionLauncher] Evicted stale reassembly buffer from {0} ({1}) — incomplete after {2}s.",
-                                 set.Source, NameOf(set.DataType), kPatience));
+        Log::Warning(
+            fmt::format("[MP][FusionLauncher] Evicted stale reassembly buffer from {0} ({1}) — incomplete after {2}s.",
+                        set.Source, NameOf(set.DataType), kPatience));
         return true;
     }));
 }

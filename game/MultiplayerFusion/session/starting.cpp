@@ -4,8 +4,8 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
-#include "engine/core/startup.h"
 #include "engine/core/utf16.h"
 #include "engine/net/session/regions.h"
 #include "engine/scene/scene_object.h"
@@ -144,7 +144,8 @@ Task<> FusionLauncher::RandomSession(std::string multiplayerGamemodeKey, std::st
     const auto result = co_await StartGameTracked(std::move(request), true, {});
     if (!result) co_return;
     if (!result->ok)
-        co_return Log::Warning(fmt::format("[MP] Failed to start matchmaking in: {0} : {1}", regionKey, int(result->reason)));
+        co_return Log::Warning(
+            fmt::format("[MP] Failed to start matchmaking in: {0} : {1}", regionKey, int(result->reason)));
     CaptureReconnectTarget(regionKey);
     s_sessionKind = SessionKind::Matchmaking;
     s_hostedLobbyArgs.reset();

@@ -77,7 +77,8 @@ void NetworkTruck::BeginBuilding() {
 }
 
 void NetworkTruck::BroadcastSpawnPayload() const {
-    FusionUtility::BroadcastReliablePayload(*this, m_appliedSpawnRevision, m_cachedSpawnPayload, ReliableDataType::TruckSpawn);
+    FusionUtility::BroadcastReliablePayload(*this, m_appliedSpawnRevision, m_cachedSpawnPayload,
+                                            ReliableDataType::TruckSpawn);
 }
 
 // ---- Elsewhere
@@ -87,7 +88,8 @@ void NetworkTruck::OnReliableDataSetReceived(const ReliableDataSet& set) {
     if (set.DataType != ReliableDataType::TruckSpawn || !runner) return;
     auto wrapped = TryUnwrapReliablePayload(set.GetAllContentBytes());
     if (!wrapped)
-        return Log::Warning(fmt::format("[MP][NetworkTruck][OnReliableDataSetReceived] TruckSpawn payload too small: {0} bytes", set.total));
+        return Log::Warning(
+            fmt::format("[MP][NetworkTruck][OnReliableDataSetReceived] TruckSpawn payload too small: {0} bytes", set.total));
     const NetworkObject* const object = runner->Find(wrapped->sender);
     if (!object) StashPendingSpawnPayload(wrapped->sender, set.Source, std::move(wrapped->bytes));
     else if (auto* const truck = object->Get<NetworkTruck>()) truck->OfferPayload(set.Source, std::move(wrapped->bytes));
@@ -107,7 +109,9 @@ void NetworkTruck::OfferPayload(PlayerRef from, Bytes payload) {
 
 // One truck a frame, so that joining a full session does not stall the game.
 void NetworkTruck::DrainPendingSpawnPayload() {
-    if (m_pendingSpawnPayload.empty() || s_lastApplyFrame == Time::Frame() || VYRGames::RuntimeEditorSceneManager::IsLoading()) return;
+    if (m_pendingSpawnPayload.empty() || s_lastApplyFrame == Time::Frame() ||
+        VYRGames::RuntimeEditorSceneManager::IsLoading())
+        return;
     Bytes encoded = std::exchange(m_pendingSpawnPayload, {});
     const TruckSpawnPayload payload = DeserializeSpawnPayload(encoded);
     ApplyTruckSnapshot(payload, std::move(encoded));
@@ -145,7 +149,8 @@ std::optional<TruckSpawnPayload> NetworkTruck::TryGetCachedSpawnPayload() const 
 
 void NetworkTruck::RequestSpawnPayload() {
     const PlayerRef authority = Network()->StateAuthority();
-    if (IsTruckBuilt() || !m_pendingSpawnPayload.empty() || !authority || Time::Unscaled() < m_nextSpawnPayloadRequestTime) return;
+    if (IsTruckBuilt() || !m_pendingSpawnPayload.empty() || !authority || Time::Unscaled() < m_nextSpawnPayloadRequestTime)
+        return;
     m_nextSpawnPayloadRequestTime = Time::Unscaled() + SpawnPayloadRequestIntervalSeconds;
     RPC_RequestSpawnPayload.Send(authority);
     RPC_RequestSpawnPayloadFromPeers(TruckRevision);
@@ -153,12 +158,15 @@ void NetworkTruck::RequestSpawnPayload() {
 
 void NetworkTruck::AnswerAsAuthority(Sender requester) {
     if (!IsTruckBuilt())
-        return Log::Warning(fmt::format("[MP][NetworkTruck][RPC_RequestSpawnPayload] No cached payload yet on {0}", LocalPlayer()));
-    FusionUtility::SendReliablePayloadTo(*this, requester.player, m_appliedSpawnRevision, m_cachedSpawnPayload, ReliableDataType::TruckSpawn);
+        return Log::Warning(
+            fmt::format("[MP][NetworkTruck][RPC_RequestSpawnPayload] No cached payload yet on {0}", LocalPlayer()));
+    FusionUtility::SendReliablePayloadTo(*this, requester.player, m_appliedSpawnRevision, m_cachedSpawnPayload,
+                                         ReliableDataType::TruckSpawn);
 }
 
 void NetworkTruck::AnswerAsPeer(Sender requester, int revision) {
-    if (!IsMine() && IsTruckBuilt() && revision == m_appliedSpawnRevision && ElectPayloadResponder(requester.player) == LocalPlayer())
+    if (!IsMine() && IsTruckBuilt() && revision == m_appliedSpawnRevision &&
+        ElectPayloadResponder(requester.player) == LocalPlayer())
         AnswerAsAuthority(requester);
 }
 

@@ -51,7 +51,8 @@ void NetworkTruck::SyncCarControllerVariables() {
     if (!(IsMine() ? updateNetworkCarController : syncToNetworkedCarController || IsDrivenByLocalPlayer())) return;
     if (!IsDrivenByLocalPlayer()) return ApplyNetworkedInputToController();
     const game::InputBase& given = *CarController->inputController;
-    const DriverInput input{given.throttle, given.steering, given.handbrake, given.rearSteering, given.braking, given.ClutchDisengaged};
+    const DriverInput input{given.throttle,     given.steering, given.handbrake,
+                            given.rearSteering, given.braking,  given.ClutchDisengaged};
     IsMine() ? PublishInput(input) : RPC_SubmitDriverInput(input);
 }
 
@@ -60,7 +61,8 @@ void NetworkTruck::TakeDriverInput(Sender sender, DriverInput input) {
     const auto within = [](float value, float least) { return value >= least && value <= 1; };
     if (!within(input.throttle, -1) || !within(input.steering, -1) || !within(input.rearSteering, -1) ||
         !within(input.handbrake, 0) || !within(input.braking, 0))
-        return Log::Warning(fmt::format("[MP][NetworkTruck] Rejected out-of-range RPC_SubmitDriverInput from {0}", sender.player));
+        return Log::Warning(
+            fmt::format("[MP][NetworkTruck] Rejected out-of-range RPC_SubmitDriverInput from {0}", sender.player));
     PublishInput(input);
     ApplyNetworkedInputToController();
 }
@@ -91,7 +93,10 @@ void NetworkTruck::ResetControlOnTurnEnd() {
 
 void NetworkTruck::DriveAsBot(float newThrottle, float newSteering, bool brake) {
     if (!IsMine()) return;
-    PublishInput({.throttle = Pedal(newThrottle), .steering = Pedal(newSteering), .braking = float(brake), .clutchDisengaged = clutchDisengaged});
+    PublishInput({.throttle = Pedal(newThrottle),
+                  .steering = Pedal(newSteering),
+                  .braking = float(brake),
+                  .clutchDisengaged = clutchDisengaged});
 }
 
 }  // namespace MultiplayerFusion

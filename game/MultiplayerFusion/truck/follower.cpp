@@ -29,8 +29,8 @@ float ExtrapolationConfidence(float age) { return 1 - Share(age, m_extrapolation
 
 float Follower::CollisionWindowDuration(float closingSpeed, float roundTrip) {
     const float hard = Share(closingSpeed, m_hitClassificationVelocityThreshold, m_collisionWindowSpeedRef);
-    return std::clamp(roundTrip * m_collisionWindowRttFactor * Lerp(1.f, m_collisionWindowSpeedBoost, hard), m_collisionWindowMin,
-                      m_collisionWindowMax);
+    return std::clamp(roundTrip * m_collisionWindowRttFactor * Lerp(1.f, m_collisionWindowSpeedBoost, hard),
+                      m_collisionWindowMin, m_collisionWindowMax);
 }
 
 void Follower::StartCollisionWindow(double now, float duration) {
@@ -53,14 +53,16 @@ void Follower::CaptureSnapshotIfChanged(const Motion& told, double now) {
 
 float Follower::Lead(const Step& step) const {
     const auto age = float(step.now - m_currSample->receivedTime);
-    const float lead = step.localDriver ? std::min(age, m_extrapolationCapSeconds)
-                                        : std::min(age + m_oneWayLatencyEma, m_maxLeadSeconds) * ExtrapolationConfidence(age);
+    const float lead = step.localDriver
+                           ? std::min(age, m_extrapolationCapSeconds)
+                           : std::min(age + m_oneWayLatencyEma, m_maxLeadSeconds) * ExtrapolationConfidence(age);
     return lead * CorrectionStrength(step.now);
 }
 
 Vec3 Follower::ComputeTargetPosition(const Step& step) const {
     const Vec3 offset = m_currSample->velocity * Lead(step);
-    return m_currSample->position + offset * (m_maxExtrapolationDistance / std::max(Length(offset), m_maxExtrapolationDistance));
+    return m_currSample->position +
+           offset * (m_maxExtrapolationDistance / std::max(Length(offset), m_maxExtrapolationDistance));
 }
 
 Quat Follower::ComputeTargetRotation(const Step& step) const {
@@ -91,20 +93,24 @@ void Follower::FollowPose(Motion& own, const Motion& told, const Step& step) {
 
     const float strength = CorrectionStrength(step.now);
     const Vec3 error = ComputeTargetPosition(step) - own.position;
-    if (const float excess = Length(error) - (step.localDriver ? m_driverPositionDeadZone : m_positionDeadZone); excess > 0) {
-        const float halfLife = step.localDriver ? m_driverPositionHalfLife : m_positionHalfLife * (catchingUp ? m_catchUpHalfLifeScale : 1);
+    if (const float excess = Length(error) - (step.localDriver ? m_driverPositionDeadZone : m_positionDeadZone);
+        excess > 0) {
+        const float halfLife =
+            step.localDriver ? m_driverPositionHalfLife : m_positionHalfLife * (catchingUp ? m_catchUpHalfLifeScale : 1);
         const float most = (catchingUp ? m_catchUpCorrectionSpeed : m_maxCorrectionSpeed) * step.dt;
         own.position += Normalise(error) * std::min(excess * strength * HalfLifeAlpha(halfLife, step.dt), most);
     }
     if (!step.localDriver)
-        own.rotation = Slerp(own.rotation, ComputeTargetRotation(step), strength * HalfLifeAlpha(m_rotationHalfLife, step.dt));
+        own.rotation =
+            Slerp(own.rotation, ComputeTargetRotation(step), strength * HalfLifeAlpha(m_rotationHalfLife, step.dt));
 }
 
 void Follower::FollowVelocity(Motion& own, const Motion& told, const Step& step) const {
     if (step.localDriver) return;
     const float strength = CorrectionStrength(step.now);
     const float wrong = Share(Distance(own.velocity, told.velocity), m_velRecaptureStart, m_velRecaptureFull);
-    const float share = strength * HalfLifeAlpha(Lerp(m_velocityTrustHalfLife, m_velocityHalfLife, strength * wrong), step.dt);
+    const float share =
+        strength * HalfLifeAlpha(Lerp(m_velocityTrustHalfLife, m_velocityHalfLife, strength * wrong), step.dt);
     own.velocity = Lerp(own.velocity, told.velocity, share);
     own.angularVelocity = Lerp(own.angularVelocity, told.angularVelocity, share);
 }

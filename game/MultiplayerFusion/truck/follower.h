@@ -18,7 +18,7 @@ public:
     struct Step {
         double now = 0;  // unscaled seconds
         float dt = 0;
-        float roundTrip = 0;        // to the authority, seconds
+        float roundTrip = 0;       // to the authority, seconds
         bool localDriver = false;  // he sees his own steering at once, so he is corrected late and gently
     };
 

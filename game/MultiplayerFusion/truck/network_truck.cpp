@@ -31,7 +31,9 @@ bool NetworkTruck::IsDrivenByLocalPlayer() const {
 }
 
 // Also a bot's, and one that was left behind: neither may move the player's camera or sound like his own.
-void NetworkTruck::UpdateRemoteProxy() { CarController->IsRemoteProxy = !IsOwnedByLocalPlayer() && !IsDrivenByLocalPlayer(); }
+void NetworkTruck::UpdateRemoteProxy() {
+    CarController->IsRemoteProxy = !IsOwnedByLocalPlayer() && !IsDrivenByLocalPlayer();
+}
 
 void NetworkTruck::OnSpawned() {
     CarController = Get<game::CarController>();

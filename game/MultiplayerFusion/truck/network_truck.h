@@ -44,8 +44,9 @@ class NetworkTruck final : public engine::NetworkBehaviour {
 public:
     static inline Ref<NetworkTruck> Local;  // the one that the player drives
     static game::CarController* LocalCarController();
-    static inline constinit engine::Event<NetworkTruck&> OnTruckSpawnedAction, OnTruckDespawningAction;  // spawned: and built
-    static inline constinit engine::Event<PlayerRef> OnTruckInitializedAction, OnTruckDespawnedAction;   // its owner
+    static inline constinit engine::Event<NetworkTruck&> OnTruckSpawnedAction,
+        OnTruckDespawningAction;                                                                        // spawned: and built
+    static inline constinit engine::Event<PlayerRef> OnTruckInitializedAction, OnTruckDespawnedAction;  // its owner
     static inline constinit engine::Event<> OnStateAuthorityChangedAction;
     static void ResetState();  // when a session ends. It drops all who listen to these
 
@@ -71,7 +72,8 @@ public:
     Ref<game::CarController> CarController;  // from the spawn on
     int truckOID = 0;
     std::string TruckName;
-    bool updateNetworkCarController = true, updateNetworkRigidbody = true, updateNetworkTransform = true;  // as the authority
+    bool updateNetworkCarController = true, updateNetworkRigidbody = true,
+         updateNetworkTransform = true;  // as the authority
     bool syncToNetworkedCarController = true, syncToNetworkedRigidbody = true, syncToNetworkedTransform = true;  // else
 
     bool IsNetworkStateReady() const { return m_spawned && Network(); }

@@ -54,18 +54,22 @@ void NetworkTruck::OnRespawn() {
 void NetworkTruck::RPC_RequestTruckSwitch() {
     if (!Network()) return;
     if (!IsOwnedByLocalPlayer())
-        return Log::Warning(fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local player {} cannot switch truck owned by {}",
-                                        LocalPlayer(), OwnerPlayerRef.Get()));
+        return Log::Warning(
+            fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local player {} cannot switch truck owned by {}",
+                        LocalPlayer(), OwnerPlayerRef.Get()));
     NetworkPlayer* const player = NetworkPlayer::Local.Get();
-    if (!player) return Log::Warning(fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local NetworkPlayer missing for {}", LocalPlayer()));
+    if (!player)
+        return Log::Warning(
+            fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local NetworkPlayer missing for {}", LocalPlayer()));
     player->ReplaceTruck(GetTransform().Position(), GetTransform().Rotation());
     if (Network() && player->Truck() != this) RPC_RequestTruckSwitchInternal();
 }
 
 void NetworkTruck::GiveWay(Sender requester) {
     if (requester.player == OwnerPlayerRef.Get()) return Network()->Session().Despawn(*Network());
-    Log::Warning(fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitchInternal] Ignored switch request from {}; owner is {}",
-                             requester.player, OwnerPlayerRef.Get()));
+    Log::Warning(
+        fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitchInternal] Ignored switch request from {}; owner is {}",
+                    requester.player, OwnerPlayerRef.Get()));
 }
 
 }  // namespace MultiplayerFusion

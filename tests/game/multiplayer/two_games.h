@@ -1,0 +1,173 @@
+#pragma once
+
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <deque>
+
+#include "engine/net/session/line.h"
+#include "engine/net/session/session.h"
+#include "game/MultiplayerFusion/diagnostics/open_session.h"
+#include "game/MultiplayerFusion/entities/network_player.h"
+#include "game/MultiplayerFusion/session/fusion_utility.h"
+#include "game/MultiplayerFusion/truck/network_truck.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/levels/objects/level.h"
+#include "tests/game/driving/truck_fixture.h"
+
+namespace MultiplayerFusion {
+
+// A game has one hub and one world, so the guest is a second process that runs the same test. The two take each frame
+// together, and the guest's packets pass between frames, 50 ms late each way: no clock has a say, and every run is the same.
+// Both must step equally often. What fails in the guest fails the host's test.
+class TwoGamesTest : public game::TruckTest {
+protected:
+    TwoGamesTest() {
+        isGuest ? BeGuest() : StartGuest();
+        for (const engine::Task<> opening = game::Database::OpenAsync(); !opening.Done();) Frame();
+        game::Level::Current = &engine::SceneObject::Create("Level").Add<game::Level>();
+    }
+    ~TwoGamesTest() override {
+        engine::Destroy(FusionUtility::Instance ? &FusionUtility::Instance->GetObject() : nullptr);
+        Frame();
+        engine::Line::standIn = {};
+        game::Database::Close();
+        close(socket_);
+        int status = 0;
+        if (!isGuest) waitpid(guest_, &status, 0);
+        EXPECT_EQ(status, 0) << "The guest has failed";
+    }
+
+    const bool isGuest = std::getenv(kSocket);
+    engine::Vec3 othersTruePosition;  // of the truck that he drives, in this same frame
+
+    void Play(double seconds) {
+        for (int frame = 0; frame < std::lround(seconds * 60); frame++) Frame(), Exchange();
+    }
+
+    // In 2 s, with a truck that he can drive. Only the side that is named does.
+    void Enter(bool guest, int truckOID, engine::Vec3 at) {
+        const engine::Task<NetworkPlayer*> entering =
+            guest == isGuest ? EnterOpenSession("arena") : engine::Task<NetworkPlayer*>();
+        Play(1);
+        if (guest == isGuest) {
+            NetworkPlayer::Local->SpawnTruck(at + engine::Vec3{0, 1, 0}, {}, game::Database::Truck(truckOID));
+            game::CarController& truck = *NetworkTruck::Local->CarController;
+            truck.AddController(std::make_shared<Driver>());
+            truck.Initialise(true);
+            truck.MoveToGround(at + engine::Vec3{0, 1, 0}, {});
+        }
+        Play(1);
+    }
+
+    static NetworkTruck* TruckOf(int player) {
+        const NetworkPlayer* const owner = NetworkPlayer::GetPlayer(engine::PlayerRef{player});
+        return owner ? owner->Truck() : nullptr;
+    }
+
+    void CutGuestsLine() { lost_ = true; }
+
+private:
+    static constexpr const char* kSocket = "TWO_GAMES_SOCKET";
+    static constexpr int kFramesLate = 3;
+
+    struct Packet {
+        int due = 0, channel = 0;
+        engine::Bytes bytes = {};
+    };
+    using Queue = std::deque<Packet>;
+
+    struct GuestLine final : engine::Line {
+        TwoGamesTest& test;
+
+        explicit GuestLine(TwoGamesTest& test) : test(test) { test.line_ = ++test.lines_, test.lost_ = false; }
+        ~GuestLine() override { test.line_ = 0, test.in_.clear(), test.out_.clear(); }
+        void Send(int channel, bool, engine::Span bytes) override {
+            test.out_.push_back({test.frame_ + kFramesLate, channel, {bytes.begin(), bytes.end()}});
+        }
+        std::optional<Arrival> Take() override {
+            if (test.in_.empty() || test.lost_) return {};
+            Packet next = std::move(test.in_.front());
+            test.in_.pop_front();
+            return Arrival{next.channel, std::move(next.bytes)};
+        }
+        bool Lost() const override { return test.lost_; }
+    };
+
+    void BeGuest() {
+        socket_ = std::atoi(std::getenv(kSocket));
+        engine::Line::standIn = [this](const std::string&) { return std::make_unique<GuestLine>(*this); };
+    }
+
+    void StartGuest() {
+        int ends[2];
+        socketpair(AF_UNIX, SOCK_STREAM, 0, ends);
+        socket_ = ends[0];
+        const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
+        std::string self = "/proc/self/exe", brief = "--gtest_brief=1";
+        std::string filter = std::string("--gtest_filter=") + test.test_suite_name() + "." + test.name();
+        char* const arguments[] = {self.data(), filter.data(), brief.data(), nullptr};
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_addclose(&actions, socket_);
+        setenv(kSocket, std::to_string(ends[1]).c_str(), 1);
+        EXPECT_EQ(posix_spawn(&guest_, self.c_str(), &actions, nullptr, arguments, environ), 0);
+        unsetenv(kSocket);
+        posix_spawn_file_actions_destroy(&actions);
+        close(ends[1]);
+    }
+
+    struct Head {
+        int line = 0, packets = 0;
+        engine::Vec3 truck = {};
+    };
+    void Write(const auto& plain) const { send(socket_, &plain, sizeof plain, MSG_NOSIGNAL); }
+    template <class T> T Read() const {  // zeros once the other has ended
+        T plain{};
+        recv(socket_, &plain, sizeof plain, MSG_WAITALL);
+        return plain;
+    }
+
+    void Tell() {
+        const auto due = std::ranges::count_if(out_, [&](const Packet& packet) { return packet.due <= frame_; });
+        Write(Head{line_, int(due), NetworkTruck::Local ? NetworkTruck::Local->GetTransform().Position() : engine::Vec3()});
+        for (int i = 0; i < due; i++, out_.pop_front()) {
+            Write(out_.front().channel), Write(out_.front().bytes.size());
+            send(socket_, out_.front().bytes.data(), out_.front().bytes.size(), MSG_NOSIGNAL);
+        }
+    }
+    int Hear() {
+        const auto head = Read<Head>();
+        othersTruePosition = head.truck;
+        for (int i = 0; i < head.packets; i++) {
+            Packet& packet = in_.emplace_back(0, Read<int>());
+            packet.bytes.resize(Read<std::size_t>());
+            recv(socket_, packet.bytes.data(), packet.bytes.size(), MSG_WAITALL);
+        }
+        return head.line;
+    }
+
+    // The host holds the guest's line to the relay, which is inside his process.
+    void Exchange() {
+        frame_++;
+        if (isGuest) return Tell(), void(Hear());
+        if (const int line = Hear(); std::exchange(line_, line) != line) {
+            toRelay_ = line ? engine::Line::Open("") : nullptr;
+            out_.clear();
+        }
+        for (const Packet& packet : std::exchange(in_, {})) toRelay_->Send(packet.channel, true, packet.bytes);
+        while (auto arrival = toRelay_ ? toRelay_->Take() : std::nullopt)
+            out_.push_back({frame_ + kFramesLate, arrival->channel, std::move(arrival->packet)});
+        Tell();
+    }
+
+    int socket_ = -1, frame_ = 0;
+    int line_ = 0, lines_ = 0;  // which of the guest's lines is open; 0: none
+    bool lost_ = false;
+    pid_t guest_ = 0;
+    Queue in_, out_;
+    std::unique_ptr<engine::Line> toRelay_;
+};
+
+}  // namespace MultiplayerFusion

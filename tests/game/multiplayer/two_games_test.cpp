@@ -1,0 +1,139 @@
+#include "tests/game/multiplayer/two_games.h"
+
+#include "engine/physics/body.h"
+#include "game/MultiplayerFusion/session/authority.h"
+#include "game/MultiplayerFusion/session/fusion_launcher.h"
+#include "game/MultiplayerFusion/session/fusion_session_info.h"
+#include "game/driving/parts/truck_body.h"
+
+using namespace engine;
+using namespace game;
+
+namespace MultiplayerFusion {
+namespace {
+
+constexpr int kHost = 1, kGuest = 2, kBeast = 74, kPickup = 33;
+
+class TogetherTest : public TwoGamesTest {
+protected:
+    // The guest is late for the host's truck and must ask what it looks like; the host hears of the guest's at once.
+    TogetherTest() {
+        Enter(false, kBeast, {});
+        Enter(true, kPickup, {20, 0, 0});
+    }
+
+    NetworkTruck& Own() const { return Checked(isGuest ? kGuest : kHost); }
+    NetworkTruck& Others() const { return Checked(isGuest ? kHost : kGuest); }
+    static NetworkTruck& Checked(int player) { return *Ref(TruckOf(player)); }
+    static InputBase& Pedals(const NetworkTruck& truck) { return *truck.CarController->inputController; }
+    static Vec3 Place(const NetworkTruck& truck) { return truck.GetTransform().Position(); }
+    static FusionLauncher& Launcher() { return *FusionUtility::Instance->FusionLauncher; }
+};
+
+TEST_F(TogetherTest, EachSeesTheOthersTruckAndItMovesSmoothly) {
+    ASSERT_EQ(NetworkEntity::Players().size(), 2u);
+    EXPECT_EQ(NetworkPlayer::Local->EntityIndex(), isGuest);
+    EXPECT_EQ(Others().TruckName, Database::Truck(isGuest ? kBeast : kPickup)->displayName);
+    ASSERT_TRUE(Others().CarController->truckBody && Others().CarController->isInit);
+    EXPECT_EQ(FusionSessionInfo::TryGetSessionInt(FusionUtility::Runner(), "ActivePlayers"), 2);
+
+    float furthest = 0, roughest = 0;
+    Vec3 last = Place(Others()), lastStride;
+    for (int frame = 0; frame < 6 * 60; frame++) {
+        Pedals(Own()).throttle = frame < 240 ? 0.6f : 0;
+        Pedals(Own()).steering = frame < 150 ? 0 : isGuest ? 0.15f : -0.15f;
+        Play(1 / 60.0);
+        const Vec3 stride = Place(Others()) - std::exchange(last, Place(Others()));
+        furthest = std::max(furthest, Distance(last, othersTruePosition));
+        roughest = std::max(roughest, Distance(stride, std::exchange(lastStride, stride)));
+    }
+    EXPECT_GT(Length(last), 40);
+    EXPECT_LT(furthest, 2);
+    EXPECT_LT(roughest, 0.12f);  // metres by which one frame's stride differs from the last
+}
+
+TEST_F(TogetherTest, AnybodyMayPlaceATruckAndAllJumpThere) {
+    if (isGuest) Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // a rotation that is too long
+    Play(0.4);
+    EXPECT_LT(Distance(Place(Checked(kHost)), {0, 1, 300}), 0.7f);
+    EXPECT_GT(Checked(kHost).GetTransform().Forward().x, 0.99f);
+    EXPECT_EQ(Checked(kHost).TeleportTick.Get(), 1);
+}
+
+TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
+    NetworkTruck& lent = Checked(kHost);
+    if (isGuest) lent.SetTrickStats({.total = 999});
+    Play(0.3);
+    EXPECT_EQ(lent.TotalScore(), 0);
+
+    if (isGuest) lent.RequestDriver(NetworkPlayer::Local.Get());
+    Play(0.3);
+    if (isGuest) lent.SetTrickStats({.total = 1450}), Pedals(lent).steering = -1;
+    Play(0.3);
+    if (isGuest) Pedals(lent).steering = 1, Pedals(lent).braking = 1.5f;
+    Play(0.3);
+    EXPECT_EQ(lent.TotalScore(), 1450);
+    EXPECT_FLOAT_EQ(lent.steering, -1);
+    EXPECT_EQ(lent.braking.Get(), 0);
+}
+
+TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) {
+    const Ref<NetworkTruck> old = TruckOf(kGuest);
+    if (isGuest) NetworkPlayer::Local->SetTruckAsset(*Database::Truck(kBeast)), Own().RPC_RequestTruckSwitch();
+    if (!isGuest) FusionUtility::Instance->SpawnNetworkBot().SpawnTruck({-20, 1, 0}, {});
+    Play(0.5);
+    EXPECT_FALSE(old);
+    EXPECT_EQ(Checked(kGuest).truckOID, kBeast);
+    EXPECT_NEAR(Place(Checked(kGuest)).x, 20, 0.5);
+
+    const NetworkBot& bot = *NetworkEntity::Bots().front();
+    const Ref<NetworkTruck> botsTruck = bot.Truck();
+    EXPECT_EQ(bot.Username.Get(), "Bot 0");
+    botsTruck->DriveAsBot(1, 0, false);
+    Play(2);
+    EXPECT_GT(Place(*botsTruck).z, 4);
+    if (!isGuest) FusionUtility::Instance->DespawnNetworkBot(bot);
+    Play(0.3);
+    EXPECT_FALSE(botsTruck);
+}
+
+TEST_F(TogetherTest, TheGuestInheritsTheSessionAndClearsTheHostAway) {
+    if (!isGuest) Pedals(Own()).throttle = 1;
+    Play(0.3);
+    if (!isGuest) Launcher().LeaveSession();
+    Play(0.5);
+    EXPECT_EQ(NetworkEntity::Entities.empty(), !isGuest);
+    if (!isGuest) return;
+    EXPECT_FALSE(Others().DriverPlayerRef.Get());  // in a match his truck stays, and rolls out
+    EXPECT_EQ(Pedals(Others()).throttle, 0);
+    const Ref<NetworkTruck> left = &Others();
+    FusionSessionInfo::Current()->ResetRoomState();
+    Frame();
+    EXPECT_EQ(FusionSessionInfo::Current()->Stage(), MultiplayerStage::Room);
+    EXPECT_EQ(NetworkEntity::Players().size(), 1u);
+    EXPECT_FALSE(left);
+}
+
+TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
+    if (isGuest) CutGuestsLine();
+    Play(2);
+    EXPECT_EQ(FusionLauncher::ConnectionStatus, FusionConnectionStatus::Connected);
+    if (isGuest) FusionUtility::Instance->SpawnNetworkPlayer();
+    Play(0.5);
+    EXPECT_TRUE(Checked(kHost).IsTruckBuilt());
+    EXPECT_EQ(std::ranges::count_if(NetworkEntity::Players(), &NetworkPlayer::IsSuperseded), 1);
+    EXPECT_TRUE(NetworkPlayer::GetPlayer(PlayerRef{kGuest})->IsOwnedByPlayer());
+}
+
+TEST_F(TogetherTest, ASilentAuthorityIsReplacedAndOneThatAnswersIsNot) {
+    SystemsStateAuthorityHandler& handler = *FusionUtility::Instance->SSAHandler;
+    handler.EnableAuthorityChange(true);
+    Play(10);
+    EXPECT_EQ(handler.IsMine(), !isGuest);
+    if (!isGuest) handler.OnApplicationPause(true);
+    Play(11);
+    EXPECT_EQ(handler.IsMine(), isGuest);
+}
+
+}  // namespace
+}  // namespace MultiplayerFusion
