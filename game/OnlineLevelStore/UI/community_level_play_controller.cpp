@@ -1,6 +1,9 @@
 #include "game/OnlineLevelStore/UI/community_level_play_controller.h"
 
 #include "engine/types/type.h"
+#include "engine/ui/doc/fields.h"
+#include "game/Replay/ghost/replay_ghost.h"
+#include "game/Replay/ghost/rivals.h"
 #include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
@@ -41,7 +44,7 @@ void CommunityLevelPlayController::InitializeGamemodeMenu(HeldLevel level, std::
 void CommunityLevelPlayController::Fill() {
     WriteRaw("title", selectedCommunityLevel->Name());
     picture_.Show(Part<doc::Image>("picture"), selectedCommunityLevel->GetImageSource(false, false));
-    TrackUnwire([this] { fetching_.Stop(), picture_.Clear(); });
+    TrackUnwire([this] { fetching_.Stop(), findingGhost_.Stop(), picture_.Clear(); });
     const auto tags = OfferedModes(*selectedCommunityLevel);
     for (const std::string& tag : tags) {
         const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameOf(tag)));
@@ -49,6 +52,7 @@ void CommunityLevelPlayController::Fill() {
         button->Class("tab");
         OnClick(tag, [this, tag] { IntializeGamemodeDetails(tag); });
     }
+    WireValueChanged<bool>(FindElement("ghost"), [](doc::Changed<bool>& change) { ReplayGhost::SetWanted(change.now); });
     OnClick("leave-level", [this] { OnBackRequested(); });
     OnClick("play-level", [this] { PlayCommunityLevel(); });
     IntializeGamemodeDetails(tags.front());
@@ -70,6 +74,20 @@ void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& t
                               GetTranslation(LanguageKey(timed ? KeyText("BEST TIME") : KeyText("BEST COMBO SCORE")))));
     ShowPart("stats", tag != "FREEROAM");
     fetching_ = FetchStats(tag);
+    findingGhost_ = FindGhost(tag);
+}
+
+Task<> CommunityLevelPlayController::FindGhost(std::string tag) {
+    ShowPart("ghost", false);
+    const Rivals::Course course{
+        .league = {}, .level = selectedCommunityLevel->Id(), .mode = GhostModeOptions::BoardMode(tag)};
+    const auto rival = (co_await Rivals::FindRivalAsync(course)).Value();
+    if (IsGone() || !rival) co_return;
+    auto& toggle = Part<doc::Toggle>("ghost");
+    toggle.SetCaption(
+        GetTranslation(LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(EscapeRichText(rival->Name), rival->Score)));
+    toggle.SetQuietly(ReplayGhost::Wanted());
+    ShowPart("ghost", true);
 }
 
 Task<> CommunityLevelPlayController::FetchStats(std::string tag) {

@@ -20,14 +20,15 @@ private:
     void IntializeGamemodeDetails(const std::string& tag);
     engine::Task<> FetchStats(std::string tag);
     void UpdateStatsText(const Leaderboards::Held&);
+    engine::Task<> FindGhost(std::string tag);
     void PlayCommunityLevel();
 
     HeldLevel selectedCommunityLevel;
     std::string selectedGamemodeTag;
     std::function<void()> onMenuClose;
     std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData;
-    RemotePicture picture_;
-    engine::Task<> fetching_;  // for the chosen mode only: a late answer cannot show under another
+    ShownPicture picture_;
+    engine::Task<> fetching_, findingGhost_;  // for the chosen mode only: a late answer cannot show under another
 };
 
 }  // namespace KRB::OnlineLevelStore

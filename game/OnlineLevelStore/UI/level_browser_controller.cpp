@@ -59,12 +59,6 @@ LanguageKey TitleOf(BrowseMode mode) {
                                : LanguageKey("lvl_community", "Community Levels");
 }
 
-LanguageKey NoteOf(LevelGrid::State state) {
-    if (state == LevelGrid::State::Failed) return {"Failed to connect to server", "Failed to connect to server"};
-    if (state == LevelGrid::State::Empty) return {"lvl_none_found", "No levels found."};
-    return {"LOADING...", "LOADING..."};
-}
-
 }  // namespace
 
 LevelBrowserController& LevelBrowserController::Create(Selected chosen) { return Open(COMMUNITYPLAY, std::move(chosen)); }
@@ -85,12 +79,10 @@ LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected c
 
 void LevelBrowserController::Fill() {
     Write("title", TitleOf(m_browseMode));
-    DialogRoot()->Class("templates", m_browseMode == TEMPLATE);
-    m_browser.emplace(Root()->Find<doc::ScrollView>("grid"),
-                      [this](HeldLevel level) { OnPreviewContent(std::move(level)); });
+    m_browser.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
+                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
     TrackUnwire([this] { m_browser.reset(), typingPause_.Stop(); });
     OnClick("close-browser", [this] { Close(); });
-    OnClick("retry", [this] { ResetQuery(); });
     AddTabs();
     AddFilters();
     OpenTab(Tabs().Remembered());
@@ -101,14 +93,6 @@ void LevelBrowserController::OnUpdate() {
     StoreDialog::OnUpdate();
     if (IsGone() || !m_browser || State() != VisualState::Shown) return;
     m_browser->Update();
-    if (shownState_ != m_browser->GetState()) ShowState(m_browser->GetState());
-}
-
-void LevelBrowserController::ShowState(LevelGrid::State state) {
-    shownState_ = state;
-    ShowPart("state", state != LevelGrid::State::Listed);
-    ShowPart("retry", state == LevelGrid::State::Failed);
-    Write("note", NoteOf(state));
 }
 
 bool LevelBrowserController::OnBackRequested() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/OnlineLevelStore/UI/level_grid.h"
+#include "game/OnlineLevelStore/UI/content_grid.h"
 #include "game/OnlineLevelStore/UI/level_tabs.h"
 
 namespace KRB::OnlineLevelStore {
@@ -37,7 +37,7 @@ private:
     void OpenTab(int position);
     void SetFilterDropdownValue(int index);
     void ResetQuery();
-    void ShowState(LevelGrid::State);
+
     void OnPreviewContent(HeldLevel);
     Selected ThenSelect();
 
@@ -46,8 +46,8 @@ private:
     LevelQuery::TimePeriod m_timePeriod = LevelQuery::TimePeriod::AllTime;
     AllLevelsQuery::SortType m_sortType = AllLevelsQuery::SortType::Default;
     int tab_ = 0;
-    std::optional<LevelGrid> m_browser;
-    std::optional<LevelGrid::State> shownState_;
+    std::optional<ContentGrid> m_browser;
+
     doc::Ptr<MultiselectDropdown> m_gameModeDropdown;
     doc::Timer typingPause_;
     bool stale_ = false;  // a level was changed in its preview

@@ -167,9 +167,7 @@ Task<Response<>> LevelDetailsDisplay::Rate() {
 
 Task<Response<>> LevelDetailsDisplay::Delete() {
     const auto question = LanguageKey("lvl_delete_confirm", "Delete \"{0}\" for good?").With(EscapeRichText(level_->Name()));
-    const auto answer =
-        co_await UserInterface::Dialogs::ConfirmDialogBuilder::Create(question).BuildAwaitResult(nullptr, Life());
-    if (answer != UserInterface::Dialogs::ConfirmDialogResult::Confirmed) co_return Response<>::Failure();
+    if (const bool sure = co_await Confirm(question, Life()); !sure) co_return Response<>::Failure();
     const ScopedSpinner spinner({"LOADING...", "LOADING..."});
     co_return co_await level_->Delete(Life());
 }

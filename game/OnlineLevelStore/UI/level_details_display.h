@@ -37,7 +37,7 @@ private:
     HeldLevel level_;
     LanguageKey openCaption_;
     std::function<void(HeldLevel)> onOpen_;
-    RemotePicture picture_;
+    ShownPicture picture_;
     engine::Task<> listing_;
     int reviewPage_ = 0;
     bool busy_ = false;

@@ -14,19 +14,27 @@ namespace KRB::OnlineLevelStore {
 
 using Language::GetTranslation;
 
-void RemotePicture::Show(doc::Image& image, std::shared_ptr<IPreviewImageSource> source) {
+void ShownPicture::Show(doc::Image& image, std::shared_ptr<IPreviewImageSource> source) {
     Clear();
     image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
     loading_ = Load(this, std::move(source));
 }
 
-void RemotePicture::Clear() {
+void ShownPicture::Show(doc::Image& image, const Image& pixels) {
+    Clear();
+    image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
+    texture_ = IPreviewImageSource::Image::FromManagedResource(&Texture::Create("ShownPicture", std::span(&pixels, 1)),
+                                                               [](Texture* texture) { Destroy(texture); });
+    image.Set(texture_.Resource(), doc::Image::Fit::Crop);
+}
+
+void ShownPicture::Clear() {
     loading_.Stop();
     if (const auto image = std::exchange(image_, nullptr)) image->Set({});
     texture_.Dispose();
 }
 
-Task<> RemotePicture::Load(RemotePicture* self, std::shared_ptr<IPreviewImageSource> source) {
+Task<> ShownPicture::Load(ShownPicture* self, std::shared_ptr<IPreviewImageSource> source) {
     self->texture_ = (co_await source->GetImageAsync({})).Value();
     self->image_->Set(self->texture_.Resource(), doc::Image::Fit::Crop);
 }

@@ -8,15 +8,16 @@ namespace KRB::OnlineLevelStore {
 
 inline constexpr int kMostStars = 5, kRevisionsShown = 25;
 
-// Shows a picture from the backend in an image, and holds its texture. One that fails leaves the image empty.
-class RemotePicture {
+// Shows a picture in an image, and holds its texture. One that cannot be fetched leaves the image empty.
+class ShownPicture {
 public:
     void Show(doc::Image&, std::shared_ptr<IPreviewImageSource>);
+    void Show(doc::Image&, const engine::Image&);
     void Clear();
     bool IsWanted() const { return bool(image_); }
 
 private:
-    static engine::Task<> Load(RemotePicture*, std::shared_ptr<IPreviewImageSource>);  // ends with its holder, loading_
+    static engine::Task<> Load(ShownPicture*, std::shared_ptr<IPreviewImageSource>);  // ends with its holder, loading_
 
     doc::Ptr<doc::Image> image_;
     IPreviewImageSource::Image texture_;

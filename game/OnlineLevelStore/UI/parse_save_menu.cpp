@@ -8,7 +8,6 @@
 #include "game/OnlineLevelStore/UI/screenshot_ui.h"
 #include "game/OnlineLevelStore/level_query.h"
 #include "game/OnlineServices/Parse/account.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
@@ -34,8 +33,7 @@ LanguageKey NameOf(std::optional<RolloverCadence> cadence) {
 
 ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSaved,
                                      std::function<void(std::string)> onRevert) {
-    if (auto* const earlier = FindOpen<ParseSaveMenu>()) earlier->Close();  // it waited for a picture
-    if (auto* const tool = FindOpen<ScreenshotUI>()) tool->Close();
+    ScreenshotUI::Abandon();
     auto& menu = Spawn<ParseSaveMenu>();
     menu.m_draftLevel = std::move(level);
     menu.onSaved_ = std::move(onSaved);
@@ -53,22 +51,16 @@ void ParseSaveMenu::Fill() {
     FillTemplateChoice();
     FillSeasonChoice();
     LoadAndShowScreenshot();
-    TrackUnwire([this] { storedPicture_.Clear(), Destroy(newPicture_.Get()); });
+    TrackUnwire([this] { picture_.Clear(); });
     if (!m_draftLevel->Id().empty()) StartRoutine(LoadAndShowRevisionHistory());
 
     OnClick("cancel-save", [this] { Close(); });
     OnClick("save-draft", [this] { SaveOrPublish(false); });
     OnClick("publish", [this] { SaveOrPublish(true); });
-    OnClick("new-picture", [this] { StepAsideFor(ScreenshotUI::Open(m_draftLevel)); });
+    OnClick("new-picture",
+            [this] { ScreenshotUI::Open(*this, [level = m_draftLevel] { ScreenshotUI::TakeScreenshot(*level); }); });
     OnClick("revert", [this] { ManageRevisions(); });
     Part(m_draftLevel->Name().empty() ? "level-name" : "revision-note").Focus();
-}
-
-// While it waits for a picture the editor works. What a test drive knocks over must not be saved.
-void ParseSaveMenu::OnLateUpdate() {
-    if (!VYRGames::RuntimeEditor::RuntimeEditorPlayMode::IsPlayModeActive()) return StoreDialog::OnLateUpdate();
-    if (auto* const tool = FindOpen<ScreenshotUI>()) tool->Close();
-    Close();
 }
 
 void ParseSaveMenu::OnShow() { LoadAndShowScreenshot(); }
@@ -77,11 +69,8 @@ const std::string& ParseSaveMenu::Typed(std::string_view field) const { return P
 
 void ParseSaveMenu::LoadAndShowScreenshot() {
     auto& image = Part<doc::Image>("picture");
-    if (!m_draftLevel->ScreenshotLocal) return storedPicture_.Show(image, m_draftLevel->GetImageSource(false, true));
-    storedPicture_.Clear();
-    Destroy(newPicture_.Get());
-    newPicture_ = &Texture::Create("LevelScreenshot", std::span(&*m_draftLevel->ScreenshotLocal, 1));
-    image.Set(newPicture_, doc::Image::Fit::Crop);
+    if (m_draftLevel->ScreenshotLocal) picture_.Show(image, *m_draftLevel->ScreenshotLocal);
+    else picture_.Show(image, m_draftLevel->GetImageSource(false, true));
 }
 
 // ---- Revisions

@@ -2,10 +2,6 @@
 
 #include "game/OnlineLevelStore/UI/level_views.h"
 
-namespace VYRGames::RuntimeEditor {
-struct SceneEditData;
-}
-
 namespace KRB::OnlineLevelStore {
 
 // Names and describes the level that is being edited, and saves it to the store or publishes it there.
@@ -16,7 +12,6 @@ public:
     static ParseSaveMenu& Create(HeldLevel, std::function<void()> onSaved,
                                  std::function<void(std::string revisionId)> onRevert);
 
-    void OnLateUpdate() override;
     static void Describe(engine::Type<ParseSaveMenu>&);
 
 private:
@@ -45,8 +40,7 @@ private:
     RolloverSettings m_season;
     bool m_seasonWasClassic = false, hasRevisions_ = false, saving_ = false;
     std::vector<std::optional<RolloverCadence>> seasonChoices_;  // as in the dropdown; nothing: of all time
-    RemotePicture storedPicture_;
-    engine::Ref<engine::Texture> newPicture_;
+    ShownPicture picture_;
 };
 
 }  // namespace KRB::OnlineLevelStore

@@ -7,7 +7,6 @@
 #include "engine/ui/doc/fields.h"
 #include "game/OnlineLevelStore/UI/parse_save_menu.h"
 #include "game/OnlineLevelStore/boards/leaderboards.h"
-#include "game/OnlineServices/Parse/failures.h"
 #include "game/OnlineServices/Parse/request/command_runner.h"
 #include "game/RuntimeEditor/Common/saving/local_levels.h"
 #include "game/framework/localization/composite_format.h"
@@ -27,7 +26,6 @@ using VYRGames::RuntimeEditor::SceneEditData;
 
 constexpr int kShortestNote = 5;
 constexpr float kTooSimilar = 0.95f;
-constexpr int kDuplicateValue = 137, kValidationFailed = 142;
 
 int CountLetters(std::string_view utf8) {
     return int(std::ranges::count_if(utf8, [](char byte) { return (byte & 0xC0) != 0x80; }));
@@ -61,21 +59,6 @@ LanguageKey SavedMessage(const PublishedLevel& level, bool published, float simi
                    "browsing categories.")
             .With(name, FormatNumber(similarity, "P0"));
     return LanguageKey("lvl_saved", "\"{0}\" saved").With(name);
-}
-
-void ShowFailure(const Response<>& result, const PublishedLevel& level, const std::string& details) {
-    const std::string name = EscapeRichText(level.Name());
-    const BackendFault* const fault = ParseUtil::FindParseException(result.Exception());
-    const int code = fault ? int(fault->Code()) : 0;
-    if (!result.Exception())
-        DialogUtil::ShowReportableError({"message_something_went_wrong", "Something went wrong."}, result, details);
-    else if (ExceptionAs<Cancelled>(result.Exception()))
-        DialogUtil::ShowInfoDialog(LanguageKey("lvl_save_aborted", "Saving \"{0}\" aborted").With(name));
-    else if (code == kDuplicateValue)
-        DialogUtil::ShowInfoDialog(LanguageKey("lvl_name_exists", "A level with name \"{0}\" already exists").With(name));
-    else if (code == kValidationFailed || ParseUtil::IsTransientParseFault(result.Exception()))
-        DialogUtil::ShowErrorDialog(result);
-    else DialogUtil::ShowReportableError(result.Exception(), details);
 }
 
 }  // namespace
@@ -147,8 +130,10 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
     const Response<> result = co_await level->Save(std::move(parameters), Report, Life());
     if (!result.Success()) {
         const std::string id = level->Id().empty() ? "new" : level->Id();
-        ShowFailure(result, *level,
-                    fmt::format("SaveLevel_v6 level {}, publish {}, objects {}", id, toPublish, objectCount));
+        const std::string name = EscapeRichText(level->Name());
+        ShowUploadFailure(result, LanguageKey("lvl_save_aborted", "Saving \"{0}\" aborted").With(name),
+                          LanguageKey("lvl_name_exists", "A level with name \"{0}\" already exists").With(name),
+                          fmt::format("SaveLevel_v6 level {}, publish {}, objects {}", id, toPublish, objectCount));
         co_return false;
     }
     ParseUtil::ClearLocalCache();  // its maker looks for it at once
@@ -159,7 +144,7 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
 
 Task<> ParseSaveMenu::ApplyLeaderboardSeasons() {
     const auto cadence = IsGone() ? std::nullopt : SelectedSeasonCadence();
-    if (!cadence || (!m_seasonWasClassic && m_season.Cadence == *cadence)) co_return;
+    if (!cadence || (m_season.Seasonal && m_season.Cadence == *cadence)) co_return;
     const List<std::string> ids{m_draftLevel->Id()};
     const auto answer = co_await Leaderboards::SetLevelLeaderboardSeasons(ids, *cadence);
     if (!answer.Success())

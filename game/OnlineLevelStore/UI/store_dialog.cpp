@@ -4,6 +4,7 @@
 #include "engine/ui/doc/document.h"
 #include "game/OnlineServices/Parse/account.h"
 #include "game/OnlineServices/Parse/connection.h"
+#include "game/OnlineServices/Parse/failures.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -35,6 +36,26 @@ Task<bool> RequireUser() {
     using enum UserValidationOptions;
     if (!RequireBackend()) co_return false;
     co_return co_await ParseAccountAPI::ValidateUserSessionAsync(ErrorPopup | DisplaySpinner | PromptLogin);
+}
+
+void ShowUploadFailure(const Response<>& result, const LanguageKey& aborted, const LanguageKey& nameExists,
+                       std::string_view details) {
+    constexpr int kDuplicateValue = 137, kValidationFailed = 142;
+    const std::exception_ptr& failure = result.Exception();
+    const BackendFault* const fault = ParseUtil::FindParseException(failure);
+    const int code = fault ? int(fault->Code()) : 0;
+    if (!failure)
+        DialogUtil::ShowReportableError({"message_something_went_wrong", "Something went wrong."}, result, details);
+    else if (ExceptionAs<Cancelled>(failure)) DialogUtil::ShowInfoDialog(aborted);
+    else if (code == kDuplicateValue) DialogUtil::ShowInfoDialog(nameExists);
+    else if (code == kValidationFailed || ParseUtil::IsTransientParseFault(failure)) DialogUtil::ShowErrorDialog(result);
+    else DialogUtil::ShowReportableError(failure, details);
+}
+
+Task<bool> Confirm(LanguageKey question, Cancel token) {
+    using namespace UserInterface::Dialogs;
+    co_return co_await ConfirmDialogBuilder::Create(question).BuildAwaitResult(nullptr, token) ==
+        ConfirmDialogResult::Confirmed;
 }
 
 std::string StoreDialog::UxmlResourcePath() const { return "UI/store/" + std::string(RecordOf(*this).ShortName()); }

@@ -16,9 +16,15 @@ bool HasBackend();
 bool RequireBackend();             // false: there is none, and the player has been told
 engine::Task<bool> RequireUser();  // asks him to sign in, if he has not
 
+void ShowUploadFailure(const Response<>&, const LanguageKey& aborted, const LanguageKey& nameExists,
+                       std::string_view details);
+engine::Task<bool> Confirm(LanguageKey question, engine::Cancel);
+
 // What the screens of the store share. Each lies in "UI/store/" under its name, and goes with the game's mode.
 class StoreDialog : public UXMLDialog {
 public:
+    void StepAsideFor(UXMLDialog& next);  // until that one is gone
+
     void OnAwake() override;
     void OnLateUpdate() override;
     static void Describe(engine::Type<StoreDialog>&);
@@ -39,7 +45,6 @@ protected:
 
     bool IsGone() const { return IsDestroyed() || IsClosing() || !IsWired(); }  // ask after every wait
     engine::Task<bool> SignIn();                                                // steps aside for the login menu
-    void StepAsideFor(UXMLDialog& next);                                        // until that one is gone
 
     std::string UxmlResourcePath() const override;
     doc::PanelSettings* CreatePanelSettings() override;

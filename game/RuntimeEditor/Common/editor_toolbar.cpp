@@ -5,6 +5,7 @@
 #include "engine/types/type.h"
 #include "game/RuntimeEditor/Common/cameras/scene_editor_cameras.h"
 #include "game/RuntimeEditor/Common/play_mode_button_helper.h"
+#include "game/RuntimeEditor/Common/saving/export_import_objects_helper.h"
 #include "game/RuntimeEditor/Common/saving/scene_editor_save_data_helper.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/deleted_object_link.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
@@ -43,6 +44,8 @@ const Tool kTools[] = {
     {"editor_open", [] { Files().PromptOpenLevel(); }},
     {"editor_save", [] { Files().OnSaveButtonPressed(); }},
     {"editor_publish", [] { Files().OnPublishButtonPressed(); }},
+    {"editor_export", &ExportImportObjectsHelper::ExportSelectionToFile},
+    {"editor_import", &ExportImportObjectsHelper::ImportObjectsFromFile},
     {"editor_undo", &UndoManager::Undo, &UndoManager::CanUndo},
     {"editor_redo", &UndoManager::Redo, &UndoManager::CanRedo},
     {"editor_duplicate", &SelectionOperations::DuplicateSelectedObjects, &Selection::AnyObjectsSelected},

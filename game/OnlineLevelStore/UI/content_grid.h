@@ -8,33 +8,36 @@
 
 namespace KRB::OnlineLevelStore {
 
-// The levels of a query as cards. It reads on as the player scrolls, and holds only the pictures that are nearly in view.
-class LevelGrid {
+// The levels or packs of props of a query as cards. It reads on as the player scrolls, and holds only the pictures that are nearly in view.
+class ContentGrid {
 public:
-    enum class State { Loading, Listed, Empty, Failed };
-
-    LevelGrid(doc::Ptr<doc::ScrollView> view, std::function<void(HeldLevel)> onTapped)
-        : view_(std::move(view)), onTapped_(std::move(onTapped)) {}
+    // The document has a scroll view "grid", and a box "state" with a label "note" and a button "retry".
+    ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped);
 
     void SetQuery(std::shared_ptr<IPagedQuery<Content>>);
     void AddNewCard(std::function<void()> onTapped);  // before the levels: right after SetQuery
     void Update();                                    // each frame
-    State GetState() const { return state_; }
+
 
 private:
+    enum class State { Loading, Listed, Empty, Failed };
     struct Card {
-        HeldLevel level;
+        std::shared_ptr<IPreviewImageSource> source;  // null: it has no picture
         doc::Ptr<doc::Image> image;
-        RemotePicture picture;
+        ShownPicture picture;
     };
 
-    static engine::Task<> ReadPage(LevelGrid*);  // ends with its holder, reading_
+    static engine::Task<> ReadPage(ContentGrid*);  // ends with its holder, reading_
     void AddPage(const Response<PagedResult<Content>>&);
-    void AddCard(const HeldLevel&);
+    void AddCard(const Content&);
+    void SetState(State);
     bool IsNearlyInView(const doc::Element&) const;
 
+    doc::Ptr<doc::Element> root_;
     doc::Ptr<doc::ScrollView> view_;
-    std::function<void(HeldLevel)> onTapped_;
+    LanguageKey whenEmpty_;
+    std::function<void(Content)> onTapped_;
+    engine::Subscription retry_;
     std::shared_ptr<IPagedQuery<Content>> query_;
     PageToken next_;
     State state_ = State::Loading;
