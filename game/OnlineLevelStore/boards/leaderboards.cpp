@@ -82,7 +82,9 @@ Task<Response<LevelCompletionResult>> Leaderboards::PostLevelCompletion(
 
 void Leaderboards::ClearUserLeaderboardCache(std::string_view levelId, std::string_view gamemode) {
     ParseUtil::ClearLocalCache([&](const CachedParseCommand& call) {
-        return call.uri.ends_with("GetLevelUserLeaderboardData_v2") && call.data["levelId"] == Parse::Data(levelId) &&
+        const bool showsHim =
+            call.uri.ends_with("GetLevelUserLeaderboardData_v2") || call.uri.ends_with("GetLevelAllLeaderboardsData_v3");
+        return showsHim && call.data["levelId"] == Parse::Data(levelId) &&
                call.data["gamemode"] == Parse::Data(gamemode);
     });
 }

@@ -15,6 +15,7 @@
 #include "game/shell/modes/game_mode_garage.h"
 #include "game/shell/modes/game_mode_main_menu.h"
 #include "game/shell/sound_manager.h"
+#include "game/social/profile_menu.h"
 #include "game/ui/menus/championship_select.h"
 #include "game/ui/menus/level_select.h"
 #include "game/ui/menus/main_menu.h"
@@ -44,6 +45,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
     {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
+    {"Profile", [](Mode&) { ProfileMenu::Open(); }},
     {"exit", [](Mode& mode) { mode.AskExit(); }},
     {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},
     {"leaderboard", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowLeaderboards(); }},
@@ -79,7 +81,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
     {"btnCreateTruck", "CREATE TRUCK"},
-    {"Profile", "PROFILE"},
     {"Social Button", "FRIENDS"},
     {"multiplayerButton", "MULTIPLAYER"},
     {"communityChampionshipButton", "LEAGUES"},

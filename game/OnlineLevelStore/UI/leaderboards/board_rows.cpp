@@ -1,0 +1,42 @@
+#include "game/OnlineLevelStore/UI/leaderboards/board_rows.h"
+
+#include <algorithm>
+#include <span>
+
+#include "game/OnlineServices/Parse/account.h"
+
+namespace KRB::OnlineLevelStore {
+
+// A server may put in an entry without an id, for the run that is not posted yet.
+BoardRow RowOf(const Leaderboards& entry) {
+    const bool isUser = entry.Id().empty() || (entry.User() && ParseAccountAPI::MatchUserID(entry.User()->Id()));
+    return {entry.Rank(),       entry.LevelScore(), entry.DisplayName(),      isUser,
+            entry.HorsePower(), entry.TruckOID(),   entry.LiveryPrefabName(), entry.ReplayUrl()};
+}
+
+BoardRows RowsOf(const Leaderboards::List& entries) {
+    BoardRows rows;
+    for (const Leaderboards::Held& entry : entries)
+        if (entry) rows.push_back(RowOf(*entry));
+    return rows;
+}
+
+BoardRows WithOwnRow(BoardRows rows, BoardRow own, bool lowerIsBetter) {
+    int rank = rows.empty() ? 1 : rows.front().rank;
+    std::erase_if(rows, [](const BoardRow& row) { return row.isUser; });
+    const auto beaten = std::ranges::find_if(  // of equal scores the earlier one leads
+        rows, [&](const BoardRow& row) { return lowerIsBetter ? own.score < row.score : own.score > row.score; });
+    rows.insert(beaten, std::move(own));
+    for (BoardRow& row : rows) row.rank = rank++;
+    return rows;
+}
+
+std::string BoardOfMode(std::string_view tag) {
+    if (tag.empty() || tag == "FREEROAM") return {};
+    if (tag == "DRAGRACE") return "Drag";
+    std::string name(tag);
+    for (char& letter : std::span(name).subspan(1)) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    return name;
+}
+
+}  // namespace KRB::OnlineLevelStore

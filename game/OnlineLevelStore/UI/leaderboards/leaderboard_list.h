@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "engine/ui/doc/scroll_view.h"
+#include "game/OnlineLevelStore/UI/leaderboards/board_rows.h"
+#include "game/framework/localization/language_key.h"
+#include "game/framework/ui/uxml_controller.h"
+#include "game/ui/collection/truck_icons.h"
+
+namespace KRB::OnlineLevelStore {
+
+// Shows rows in a document's scroll view "rows", or a word in their place in its label "rows-note".
+class LeaderboardList {
+public:
+    explicit LeaderboardList(doc::Element& root);
+    LeaderboardList(const LeaderboardList&) = delete;
+
+    std::function<void()> logIn;                 // from the row of a player without an account
+    std::function<void(const BoardRow&)> watch;  // none: no row offers its replay
+
+    void Show(const BoardRows&, std::string_view board);
+    void Say(const LanguageKey&);
+    void ScrollToUser();
+
+    static void MarkPlace(doc::Element&, int rank);  // gold, silver, bronze
+
+private:
+    void AddRow(const BoardRow&, std::string_view board);
+    engine::Task<> LoadIcons(BoardRows);
+
+    doc::Ptr<doc::ScrollView> view_;
+    doc::Ptr<doc::Label> note_;
+    std::map<int, std::shared_ptr<TruckIcon>> icons_;  // by truck
+    engine::Task<> loading_;
+};
+
+}  // namespace KRB::OnlineLevelStore

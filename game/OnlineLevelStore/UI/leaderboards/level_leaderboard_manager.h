@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+
+#include "game/OnlineLevelStore/UI/leaderboards/leaderboard_list.h"
+#include "game/framework/ui/uxml_dialog.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The leaderboards of a level: the best of one game mode and season, and where the player stands.
+class LevelLeaderboardManager final : public UXMLDialog {
+public:
+    // Without a tag, on the first of the level's modes that has a board.
+    static LevelLeaderboardManager& Open(std::shared_ptr<PublishedLevel>, std::string gamemodeTag = {});
+
+    static void Describe(engine::Type<LevelLeaderboardManager>&);
+
+private:
+    std::string UxmlResourcePath() const override { return "UI/online/LevelLeaderboard"; }
+    int PanelSortingOrder() const override { return 1150; }  // below the preview of a truck
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    void OnUnwire() override;
+
+    void AddModeTabs(doc::Element& tabs);
+    void SetGamemode(std::string tag);
+    void SelectBoard(int index);
+    void RenderSeasonBar();
+    engine::Task<> LoadPastSeasons();
+
+    void OnDataChanged();
+    engine::Task<> FetchLive(std::string board);
+    engine::Task<> FetchPeriod(std::string board, std::optional<engine::DateTime> start);
+    void UpdateUserDataPanel(const Leaderboards::Held&);
+    engine::Task<> WatchReplayAsync(BoardRow);
+
+    std::shared_ptr<PublishedLevel> m_level;
+    std::string m_gamemode;  // its tag
+    RolloverSettings m_season;
+    std::vector<PastPeriod> m_pastSeasons;
+    bool m_showLive = true;
+    std::optional<engine::DateTime> m_shownPeriodStart;  // none: of all time, unless it is live
+    std::optional<LeaderboardList> list_;
+    engine::Task<> fetching_, listingSeasons_, loadingReplay_;
+};
+
+}  // namespace KRB::OnlineLevelStore
