@@ -84,8 +84,7 @@ void Leaderboards::ClearUserLeaderboardCache(std::string_view levelId, std::stri
     ParseUtil::ClearLocalCache([&](const CachedParseCommand& call) {
         const bool showsHim =
             call.uri.ends_with("GetLevelUserLeaderboardData_v2") || call.uri.ends_with("GetLevelAllLeaderboardsData_v3");
-        return showsHim && call.data["levelId"] == Parse::Data(levelId) &&
-               call.data["gamemode"] == Parse::Data(gamemode);
+        return showsHim && call.data["levelId"] == Parse::Data(levelId) && call.data["gamemode"] == Parse::Data(gamemode);
     });
 }
 

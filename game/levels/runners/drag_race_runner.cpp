@@ -141,15 +141,16 @@ void DragRaceGameModeRunner::OnRun() {
 
 void DragRaceGameModeRunner::Judge() {
     const std::string time = TimeHelperS::MSSmm(*playerTime);
+    const int ms = RoundToInt(*playerTime * 1000);
     const bool lost = opponentTime && *opponentTime < *playerTime;
     ReplaySession::SetResult(opponent_ ? 1 + lost : 0, opponent_ ? 2 : 1, *playerTime, false);
     if (lost)
         return Finish(
             {"run_lost", "YOU LOSE"},
-            LanguageKey("run_drag_times", "Time: {0}\nOpponent: {1}").With(time, TimeHelperS::MSSmm(*opponentTime)));
+            LanguageKey("run_drag_times", "Time: {0}\nOpponent: {1}").With(time, TimeHelperS::MSSmm(*opponentTime)), ms);
     if (opponent_) lane_->IncreaseSetDifficulty();
     Finish(opponent_ ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_finished", "FINISHED"),
-           LanguageKey("run_drag_time", "Time: {0}").With(time));
+           LanguageKey("run_drag_time", "Time: {0}").With(time), ms);
 }
 
 void DragRaceGameModeRunner::Respawn() {

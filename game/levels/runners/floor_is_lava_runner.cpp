@@ -84,7 +84,8 @@ void FloorIsLavaGameModeRunner::OnFinishLine() {
          {std::pair(display_->star1, true), {display_->star2, inTime}, {display_->star3, clean_}})
         if (earned) star->SetColour(kEarned), stars_++;
     Finish({"run_finished", "FINISHED"},
-           LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_));
+           LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_),
+           RoundToInt(seconds * 1000));
 }
 
 void FloorIsLavaGameModeRunner::OnTearDown() {

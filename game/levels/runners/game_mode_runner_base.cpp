@@ -6,11 +6,13 @@
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/OnlineLevelStore/UI/results/level_end_game_mode_controller.h"
 #include "game/Replay/session/replay_session.h"
 #include "game/Replay/viewer/replay_viewer.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
 #include "game/RuntimeEditor/package_runtime_editor/inspector/entity_sections.h"
 #include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/timers.h"
@@ -33,6 +35,8 @@ namespace game {
 
 static constexpr const char* kDisplays = "GameModeRunner";
 static constexpr float kAbyss = -60;  // metres: a truck down there has fallen off the level
+// A published level pays for time, not for points: those are as easy as its builder likes.
+static constexpr int kCashPerSecond = 4, kPaidSeconds = 120;
 
 namespace {
 
@@ -172,6 +176,7 @@ void GameModeRunnerBase::CountDown() {
 
 void GameModeRunnerBase::Go() {
     phase_ = Phase::Running;
+    wentAt_ = Time::Now();
     DynamicPropResetter::InvokeResetAll(true);
     driver->AllowInput = true;
     if (lights_) lights_->Hide(0.5f, 1.5f);
@@ -207,7 +212,7 @@ void GameModeRunnerBase::OnTruckReloaded(CarController& fresh) {
 
 // ---- Its end
 
-void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
+void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message, std::optional<int> score) {
     if (std::exchange(phase_, Phase::Over) == Phase::Over) return;
     SetOffFireworks("FreestyleEnd");
     timeUp_.End();
@@ -217,7 +222,8 @@ void GameModeRunnerBase::Finish(LanguageKey title, LanguageKey message) {
     UIButtonDrive::SetVisible(false);
     UIPause::RemoveDelegate();
     ReplaySession::FinishRun();
-    ShowResult(std::move(title), std::move(message));
+    if (publishedLevel && !publishedLevel->Id().empty()) ShowRankedResult(std::move(title), std::move(message), score);
+    else ShowResult(std::move(title), std::move(message));
 }
 
 void GameModeRunnerBase::ShowResult(LanguageKey title, LanguageKey message) {
@@ -237,6 +243,22 @@ Task<> GameModeRunnerBase::Watch(LanguageKey title, LanguageKey message) {
     ReplayViewer::Play();
     co_await Until([] { return !Find::First<ReplayViewer>(); });
     ShowResult(std::move(title), std::move(message));
+}
+
+void GameModeRunnerBase::ShowRankedResult(LanguageKey title, LanguageKey message, std::optional<int> score) {
+    LevelRun run{.level = publishedLevel,
+                 .gamemodeTag = GamemodeTag(),
+                 .newScore = score,
+                 .truckoid = ProfileTruck().OID,
+                 .horsepower = Database::FindTruckHorsePower(ProfileTruck()),
+                 .bestCombo = truck->trickController->BestComboScore,
+                 .rewards = kCashPerSecond * std::min(int(Time::Now() - wentAt_), kPaidSeconds),
+                 .title = std::move(title),
+                 .details = std::move(message)};
+    const Ref self = this;
+    result_ = &LevelEndGameModeController::Show(
+                   std::move(run), [self] { self->Leave(CloseMode::EndRun); }, [self] { self->Restart(); })
+                   .GetObject();
 }
 
 void GameModeRunnerBase::OnPauseMenu(PauseMenuAction action) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -78,7 +79,7 @@ protected:
     virtual void OnRun() {}        // each frame
     virtual void OnTearDown() {}   // displays and trucks go by themselves
 
-    void Finish(LanguageKey title, LanguageKey message);
+    void Finish(LanguageKey title, LanguageKey message, std::optional<int> score = {});  // points or ms; none: he failed
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel; }
 
@@ -104,6 +105,7 @@ private:
     void Go();
     void ShowResult(LanguageKey title, LanguageKey message);
     engine::Task<> Watch(LanguageKey title, LanguageKey message);  // the replay; then the result is back
+    void ShowRankedResult(LanguageKey title, LanguageKey message, std::optional<int> score);
     void OnPauseMenu(PauseMenuAction);
 
     Phase phase_ = Phase::Idle;
@@ -113,6 +115,7 @@ private:
     Ref<UITimerCountDown> clock_;
     Ref<engine::SceneObject> result_;
     int seconds_ = 0;
+    double wentAt_ = 0;
     engine::Subscription pauseTapped_, timeUp_;
     engine::Task<> restarting_, watching_;
     engine::Task<> SetUpAgain();

@@ -74,7 +74,8 @@ void RumbleGameModeRunner::OnTimeUp() {
     const int place = 1 + int(std::ranges::count_if(scores_, [own](const auto& other) { return other.second > own; }));
     Finish(place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_time_up", "TIME UP"),
            LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.")
-               .With(place, int(trucks_.size()), RoundToInt(own)));
+               .With(place, int(trucks_.size()), RoundToInt(own)),
+           RoundToInt(own));
 }
 
 void RumbleGameModeRunner::OnTearDown() {

@@ -40,7 +40,8 @@ void FreestyleGameModeRunner::OnTimeUp() {
     TrickMachine& tricks = *truck->trickController;
     tricks.StickTrick();
     tricks.Disable();
-    Finish(kTimeUp, LanguageKey("run_freestyle_result", "You scored {0} points.").With(FormatNumber(tricks.Total, "N0")));
+    Finish(kTimeUp, LanguageKey("run_freestyle_result", "You scored {0} points.").With(FormatNumber(tricks.Total, "N0")),
+           tricks.Total);
 }
 
 void FreestyleGameModeRunner::Describe(Type<FreestyleGameModeRunner>& t) {
@@ -61,7 +62,7 @@ void ChallengeGameModeRunner::OnSetUp() {
     for (const auto& unused : {display_->objective2Text, display_->objective3Text})
         unused->GetTransform().Parent()->GetObject().SetActive(false);
     PrepareClock(*display_->timer, Get<ChallengeData>()->Duration(),
-                 [this] { Finish(kTimeUp, LanguageKey::Raw(ResultText())); });
+                 [this] { Finish(kTimeUp, LanguageKey::Raw(ResultText()), RoundToInt(Result())); });
     ShowResult();
 }
 

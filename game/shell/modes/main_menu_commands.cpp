@@ -80,11 +80,8 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
-    {"btnCreateTruck", "CREATE TRUCK"},
-    {"Social Button", "FRIENDS"},
-    {"multiplayerButton", "MULTIPLAYER"},
-    {"communityChampionshipButton", "LEAGUES"},
-    {"floorIsLavaButton", "FLOOR IS LAVA"},
+    {"btnCreateTruck", "CREATE TRUCK"},         {"Social Button", "FRIENDS"},           {"multiplayerButton", "MULTIPLAYER"},
+    {"communityChampionshipButton", "LEAGUES"}, {"floorIsLavaButton", "FLOOR IS LAVA"},
 };
 
 void GameModeMainMenu::MenuButton(std::string_view command) {

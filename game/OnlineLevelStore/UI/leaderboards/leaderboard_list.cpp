@@ -9,6 +9,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/util/words.h"
+#include "game/ui/collection/truck_icons.h"
 #include "game/ui/collection/truck_info.h"
 #include "game/ui/menus/menu_keys.h"
 
@@ -29,6 +30,19 @@ void PreviewTruck(const BoardRow& row) {
                                    {truck->displayName, row.name, row.horsepower, Database::FindTruckMaxHorsePower(truck)});
 }
 
+// One after the other: a picture that is not in the cache has to be taken.
+Task<> LoadIcons(doc::Ptr<doc::ScrollView> view, BoardRows rows) {
+    for (std::size_t index = 0; index < rows.size(); index++) {
+        const TruckAsset* const truck = TruckOf(rows[index]);
+        if (!truck) continue;
+        const std::shared_ptr<TruckIcon> icon = co_await TruckIcons::AcquireIconAsync(*truck, {});
+        if (!icon) continue;
+        doc::Image& image = *view->Children()[index]->Find<doc::Image>("truck-icon");
+        image.Set(doc::Picture(icon->texture));
+        image.data = icon;  // it lasts as long as the row
+    }
+}
+
 }  // namespace
 
 LeaderboardList::LeaderboardList(doc::Element& root)
@@ -46,12 +60,12 @@ void LeaderboardList::Show(const BoardRows& rows, std::string_view board) {
     note_->Class("hidden", !rows.empty());
     for (const BoardRow& row : rows) AddRow(row, board);
     view_->ScrollTo({});
-    loading_ = LoadIcons(rows);
+    loading_ = LoadIcons(view_, rows);
 }
 
 void LeaderboardList::AddRow(const BoardRow& row, std::string_view board) {
     doc::Element& item = *view_->AddNew();
-    Assets::Load<doc::Markup>("UI/online/LeaderboardRow")->CloneInto(item);
+    Assets::Load<doc::Markup>("UI/store/LeaderboardRow")->CloneInto(item);
     LocalizeTree(item);
     MarkPlace(item, row.rank);
     item.Class("is-user", row.isUser);
@@ -66,17 +80,6 @@ void LeaderboardList::AddRow(const BoardRow& row, std::string_view board) {
     item.Find<doc::Button>("truck-btn")->clicked.Add([row] { PreviewTruck(row); }).Forget();
     item.Find<doc::Button>("row-login-btn")->clicked.Add([call = logIn] { call(); }).Forget();
     item.Find<doc::Button>("row-watch-btn")->clicked.Add([call = watch, row] { call(row); }).Forget();
-}
-
-// One after the other: a picture that is not in the cache has to be taken.
-Task<> LeaderboardList::LoadIcons(BoardRows rows) {
-    for (std::size_t index = 0; index < rows.size(); index++) {
-        const TruckAsset* const truck = TruckOf(rows[index]);
-        if (!truck) continue;
-        std::shared_ptr<TruckIcon>& icon = icons_[truck->OID];
-        if (!icon) icon = co_await TruckIcons::AcquireIconAsync(*truck, {});
-        if (icon) view_->Children()[index]->Find<doc::Image>("truck-icon")->Set(doc::Picture(icon->texture));
-    }
 }
 
 void LeaderboardList::ScrollToUser() {

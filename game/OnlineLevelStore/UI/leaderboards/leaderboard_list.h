@@ -1,19 +1,19 @@
 #pragma once
 
 #include <functional>
-#include <map>
 
 #include "engine/ui/doc/scroll_view.h"
 #include "game/OnlineLevelStore/UI/leaderboards/board_rows.h"
 #include "game/framework/localization/language_key.h"
 #include "game/framework/ui/uxml_controller.h"
-#include "game/ui/collection/truck_icons.h"
 
 namespace KRB::OnlineLevelStore {
 
 // Shows rows in a document's scroll view "rows", or a word in their place in its label "rows-note".
 class LeaderboardList {
 public:
+    static inline const LanguageKey kNoConnection{"lvl_no_connection", "There is no connection to the server."};
+
     explicit LeaderboardList(doc::Element& root);
     LeaderboardList(const LeaderboardList&) = delete;
 
@@ -28,11 +28,9 @@ public:
 
 private:
     void AddRow(const BoardRow&, std::string_view board);
-    engine::Task<> LoadIcons(BoardRows);
 
     doc::Ptr<doc::ScrollView> view_;
     doc::Ptr<doc::Label> note_;
-    std::map<int, std::shared_ptr<TruckIcon>> icons_;  // by truck
     engine::Task<> loading_;
 };
 

@@ -7,20 +7,16 @@
 #include "engine/types/type.h"
 #include "game/OnlineLevelStore/UI/leaderboards/season_labels.h"
 #include "game/OnlineServices/Parse/account.h"
-#include "game/OnlineServices/Parse/connection.h"
 #include "game/Replay/library/replay_library.h"
 #include "game/Replay/session/game_mode_replay.h"
 #include "game/Replay/session/replay_session.h"
 #include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/words.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/sound_manager.h"
-#include "game/social/sign_in.h"
 #include "game/ui/menus/menu_keys.h"
 
 using namespace engine;
@@ -52,26 +48,18 @@ LevelLeaderboardManager& LevelLeaderboardManager::Open(std::shared_ptr<Published
     return dialog;
 }
 
-bool LevelLeaderboardManager::WireUI(doc::Element& root) {
-    const auto seasons = root.Find<doc::Dropdown>("seasons");
-    if (!seasons || !m_level) return false;
-    LocalizeTree(root);
-    WriteText(root, "level-name", EscapeRichText(m_level->Name()));
-    list_.emplace(root);
+void LevelLeaderboardManager::Fill() {
+    WriteRaw("level-name", m_level->Name());
+    list_.emplace(*Root());
     if (ReplaySession::Enabled())
         list_->watch = [this](const BoardRow& row) {
             if (loadingReplay_.Done()) loadingReplay_ = WatchReplayAsync(row);
         };
-    AddModeTabs(*root.Find("modes"));
-    WireValueChanged<std::string>(seasons, [this, chooser = seasons.get()](auto&) { SelectBoard(chooser->Index()); });
-    WireClick(root.Find<doc::Button>("close-btn"), [this] { SoundManager::Play("TAP"), Close(); });
-    return true;
-}
-
-void LevelLeaderboardManager::OnWired() {
-    UXMLDialog::OnWired();
-    FindElement("close-btn")->Focus();
-    ParseUtil::InitializeParse().Forget();
+    AddModeTabs(Part("modes"));
+    WireValueChanged<std::string>(FindElement("seasons"),
+                                  [this](auto&) { SelectBoard(Part<doc::Dropdown>("seasons").Index()); });
+    OnClick("close-btn", [this] { Close(); });
+    Part("close-btn").Focus();
     RenderSeasonBar();
     SetGamemode(m_gamemode);
     if (m_season.PeriodStartUtc) listingSeasons_ = LoadPastSeasons();
@@ -89,7 +77,7 @@ void LevelLeaderboardManager::AddModeTabs(doc::Element& tabs) {
     for (const std::string& tag : ModesWithBoards(*m_level)) {
         const auto tab = tabs.AddNew<doc::Button>(EscapeRichText(Language::GetTranslation(GameModeData::NameOf(tag))));
         tab->SetName("mode-" + tag);
-        WireClick(tab, [this, tag] { SoundManager::Play("TAP"), SetGamemode(tag); });
+        OnClick(tab->Name(), [this, tag] { SetGamemode(tag); });
     }
 }
 
@@ -111,7 +99,7 @@ void LevelLeaderboardManager::RenderSeasonBar() {
     WriteText(*Root(), "season-status", SeasonStatus(m_season));
     ShowElement(*Root(), "seasons", !labels.empty());
     if (labels.empty()) return;
-    doc::Dropdown& chooser = *Root()->Find<doc::Dropdown>("seasons");
+    doc::Dropdown& chooser = Part<doc::Dropdown>("seasons");
     chooser.SetChoices(labels);
     chooser.SetQuietly(m_showLive ? labels.front() : labels.back());  // no past one can have been chosen yet
 }
@@ -129,7 +117,7 @@ void LevelLeaderboardManager::OnDataChanged() {
     fetching_.Stop();
     UpdateUserDataPanel(nullptr);
     const std::string board = BoardOfMode(m_gamemode);
-    if (!ParseUtil::IsInitialized()) return list_->Say(kNoConnection);
+    if (!HasBackend()) return list_->Say(LeaderboardList::kNoConnection);
     if (m_level->Id().empty()) return list_->Say({"lb_local_level", "Only published levels have a leaderboard."});
     if (board.empty()) return list_->Say({"lb_no_scores", "This level keeps no scores."});
     list_->Say(LanguageKey::Raw("PLEASE WAIT..."));
@@ -183,7 +171,7 @@ Task<> LevelLeaderboardManager::WatchReplayAsync(BoardRow row) {
 }
 
 void LevelLeaderboardManager::Describe(Type<LevelLeaderboardManager>& t) {
-    t.Name("KRB.OnlineLevelStore.LevelLeaderboardManager").Base<UXMLDialog>();
+    t.Name("KRB.OnlineLevelStore.LevelLeaderboardManager").Base<StoreDialog>();
 }
 
 }  // namespace KRB::OnlineLevelStore

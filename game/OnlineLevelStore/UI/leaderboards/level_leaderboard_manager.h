@@ -3,12 +3,12 @@
 #include <optional>
 
 #include "game/OnlineLevelStore/UI/leaderboards/leaderboard_list.h"
-#include "game/framework/ui/uxml_dialog.h"
+#include "game/OnlineLevelStore/UI/store_dialog.h"
 
 namespace KRB::OnlineLevelStore {
 
 // The leaderboards of a level: the best of one game mode and season, and where the player stands.
-class LevelLeaderboardManager final : public UXMLDialog {
+class LevelLeaderboardManager final : public StoreDialog {
 public:
     // Without a tag, on the first of the level's modes that has a board.
     static LevelLeaderboardManager& Open(std::shared_ptr<PublishedLevel>, std::string gamemodeTag = {});
@@ -16,10 +16,8 @@ public:
     static void Describe(engine::Type<LevelLeaderboardManager>&);
 
 private:
-    std::string UxmlResourcePath() const override { return "UI/online/LevelLeaderboard"; }
     int PanelSortingOrder() const override { return 1150; }  // below the preview of a truck
-    bool WireUI(doc::Element& root) override;
-    void OnWired() override;
+    void Fill() override;
     void OnUnwire() override;
 
     void AddModeTabs(doc::Element& tabs);

@@ -23,7 +23,8 @@ std::string SeasonLabel(DateTime start, std::optional<DateTime> end, std::option
     if (!end) return Language::GetTranslation(LanguageKey("lb_history_since", "Since {0}").With(dayMonth(start)));
     if (end->ticks - start.ticks < kDay) return FormatRolloverInstant(start);
     const DateTime lastMoment{end->ticks - 1, true};
-    return Language::GetTranslation(LanguageKey("lb_history_range", "{0} – {1}").With(dayMonth(start), dayMonth(lastMoment)));
+    return Language::GetTranslation(
+        LanguageKey("lb_history_range", "{0} – {1}").With(dayMonth(start), dayMonth(lastMoment)));
 }
 
 std::vector<std::string> SeasonLabels(const RolloverSettings& season, const std::vector<PastPeriod>& past) {

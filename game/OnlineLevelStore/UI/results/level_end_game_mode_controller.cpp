@@ -7,17 +7,16 @@
 #include "engine/ui/doc/text_field.h"
 #include "game/OnlineLevelStore/user_level_rating.h"
 #include "game/OnlineServices/Parse/account.h"
+#include "game/Replay/session/replay_session.h"
+#include "game/Replay/viewer/replay_viewer.h"
 #include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
 #include "game/data/store/player.h"
-#include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/words.h"
 #include "game/shell/services/krb_analytics.h"
-#include "game/shell/sound_manager.h"
 #include "game/social/share_photo.h"
-#include "game/social/sign_in.h"
 #include "game/ui/menus/menu_keys.h"
 
 using namespace engine;
@@ -35,10 +34,6 @@ struct PageParts {
     const char *panel, *mainButton;
 };
 constexpr PageParts kPages[] = {{"results-page", "continue-btn"}, {"share-page", "next-btn"}, {"rating-page", "star-3"}};
-
-void Write(doc::Element& root, std::string_view label, const LanguageKey& text) {
-    WriteText(root, label, text.HasKey() ? Language::GetTranslation(text) : "");
-}
 
 void Pulse(doc::Element& element) {
     element.Class("pulse");
@@ -62,41 +57,41 @@ Controller& Controller::Show(LevelRun run, std::function<void()> onEnd, std::fun
     return screen;
 }
 
-bool Controller::WireUI(doc::Element& root) {
-    if (!root.Find("dialog") || !run_.level) return false;
-    LocalizeTree(root);
-    const auto wire = [&](const std::string& button, std::function<void()> call) {
-        WireClick(root.Find<doc::Button>(button), [call] { SoundManager::Play("TAP"), call(); });
-    };
-    const auto unlessBusy = [this](Task<> (Controller::*start)()) {
-        return [this, start] {
-            if (busy_.Done()) busy_ = (this->*start)();
-        };
-    };
-    for (const char* button : {"continue-btn", "next-btn", "skip-btn"}) wire(button, [this] { GoOn(); });
-    wire("restart-btn", [this] { Leave(onRestart_); });
-    wire("share-btn", unlessBusy(&Controller::ShareScreenshot));
-    wire("submit-btn", unlessBusy(&Controller::SubmitRating));
-    for (int stars = 1; stars <= 5; stars++) wire("star-" + std::to_string(stars), [this, stars] { ChooseStars(stars); });
-    list_.emplace(root).logIn = unlessBusy(&Controller::LogIn);
-
-    for (const auto& label : root.FindAll<doc::Label>({}, "level-name")) label->Set(EscapeRichText(run_.level->Name()));
-    for (const auto& label : root.FindAll<doc::Label>({}, "owner"))
-        label->Set(Language::GetTranslation(CreatedBy(*run_.level)));
-    for (const auto& label : root.FindAll<doc::Label>({}, "mode"))
-        label->Set(Language::GetTranslation(GameModeData::NameOf(run_.gamemodeTag)));
-    Write(root, "outcome", run_.title);
-    Write(root, "details", run_.details);
-    return true;
-}
-
-void Controller::OnWired() {
-    UXMLDialog::OnWired();
+void Controller::Fill() {
+    WireButtons();
+    ShowLevel();
     SetupPlayerScoreUI({});
     SetUpScreenshotUI({});
     TurnTo(Page::Results);
     AwardCash();
     Rank().Forget();
+}
+
+void Controller::WireButtons() {
+    const auto unlessBusy = [this](Task<> (Controller::*start)()) {
+        return [this, start] {
+            if (busy_.Done()) busy_ = (this->*start)();
+        };
+    };
+    for (const char* button : {"continue-btn", "next-btn", "skip-btn"}) OnClick(button, [this] { GoOn(); });
+    OnClick("restart-btn", [this] { Leave(onRestart_); });
+    OnClick("share-btn", unlessBusy(&Controller::ShareScreenshot));
+    OnClick("submit-btn", unlessBusy(&Controller::SubmitRating));
+    for (int stars = 1; stars <= 5; stars++) OnClick("star-" + std::to_string(stars), [this, stars] { ChooseStars(stars); });
+    OnClick("watch-btn", unlessBusy(&Controller::Watch));
+    ShowPart("watch-btn", ReplaySession::CanWatch());
+    list_.emplace(*Root()).logIn = unlessBusy(&Controller::LogIn);
+}
+
+void Controller::ShowLevel() {
+    doc::Element& root = *Root();
+    for (const auto& label : root.FindAll<doc::Label>({}, "level-name")) label->Set(EscapeRichText(run_.level->Name()));
+    for (const auto& label : root.FindAll<doc::Label>({}, "owner"))
+        label->Set(Language::GetTranslation(CreatedBy(*run_.level)));
+    for (const auto& label : root.FindAll<doc::Label>({}, "mode"))
+        label->Set(Language::GetTranslation(GameModeData::NameOf(run_.gamemodeTag)));
+    Write("outcome", run_.title);
+    Write("details", run_.details);
 }
 
 void Controller::OnShow() {
@@ -117,7 +112,7 @@ bool Controller::OnBackRequested() {
 void Controller::TurnTo(Page page) {
     page_ = page;
     const PageParts& shown = kPages[int(page)];
-    for (const PageParts& each : kPages) ShowElement(*Root(), each.panel, &each == &shown);
+    for (const PageParts& each : kPages) ShowPart(each.panel, &each == &shown);
     FindElement(shown.mainButton)->Focus();
 }
 
@@ -140,34 +135,40 @@ Task<> Controller::Rank() {
     const Ref self = this;
     list_->Say(LanguageKey::Raw("PLEASE WAIT..."));
     const RunStanding standing = co_await RankAndPost(run_);
-    if (!self || IsClosing() || !list_) co_return;
+    if (!self || IsGone()) co_return;
     SetupPlayerScoreUI(standing.verdict);
     SetUpScreenshotUI(standing);
     if (standing.verdict.isNewRecord) Pulse(*FindElement("new-score-label"));
-    if (!standing.neighbours) co_return list_->Say(kNoConnection);
+    if (!standing.neighbours) co_return list_->Say(LeaderboardList::kNoConnection);
     list_->Show(*standing.neighbours, run_.Board());
     list_->ScrollToUser();
 }
 
 void Controller::SetupPlayerScoreUI(const RunVerdict& verdict) {
-    doc::Element& root = *Root();
     const auto text = [this](int score) { return LanguageKey::Raw(Leaderboards::FormatScore(run_.Board(), score)); };
-    root.Find("result")->Class("is-record", verdict.isNewRecord);
-    Write(root, "new-score-label",
-          verdict.isNewRecord ? LanguageKey("new_record_label", "NEW RECORD!") : LanguageKey("new_score_label", "NEW SCORE!"));
-    Write(root, "new-score", run_.newScore ? text(*run_.newScore) : LanguageKey("FORFEIT", "FORFEIT"));
-    Write(root, "current-score-label", {"current_record_label", "CURRENT RECORD:"});
-    Write(root, "current-score", verdict.bestScore > 0 ? text(verdict.bestScore) : LanguageKey::Raw("-----"));
+    Part("result").Class("is-record", verdict.isNewRecord);
+    Write("new-score-label", verdict.isNewRecord ? LanguageKey("new_record_label", "NEW RECORD!")
+                                                 : LanguageKey("new_score_label", "NEW SCORE!"));
+    Write("new-score", run_.newScore ? text(*run_.newScore) : LanguageKey("FORFEIT", "FORFEIT"));
+    Write("current-score-label", {"current_record_label", "CURRENT RECORD:"});
+    Write("current-score", verdict.bestScore > 0 ? text(verdict.bestScore) : LanguageKey::Raw("-----"));
 }
 
 // He may turn out to have a record already, so the run is judged anew.
 Task<> Controller::LogIn() {
-    if (co_await SignInOver(this)) Rank().Forget();
+    if (co_await SignIn()) Rank().Forget();
+}
+
+Task<> Controller::Watch() {
+    Hide();
+    ReplayViewer::Play();
+    co_await Until([] { return !Find::First<ReplayViewer>(); });
+    Show();
 }
 
 void Controller::AwardCash() {
     const bool earns = run_.newScore >= 1;
-    Write(*Root(), "bonus-label", {"cash_bonus", "CASH BONUS!"});
+    Write("bonus-label", {"cash_bonus", "CASH BONUS!"});
     WriteText(*Root(), "bonus-cash", CashText(earns ? run_.rewards : 0));
     if (!earns) return;
     Database::EarnCash(run_.rewards * kDoubled, "communitylevel");
@@ -182,11 +183,11 @@ Task<> Controller::AnimateCash() {
 }
 
 Task<> Controller::CountCash(const char* bonus, int from, int to) {
-    ShowElement(*Root(), bonus, true);
+    ShowPart(bonus, true);
     Pulse(*FindElement(bonus));
     co_await RealSeconds(0.4);
     for (float value = float(from); std::abs(float(to) - value) > 5;) {
-        value += (float(to) - value) * std::min(Time::RealDelta() * kCountSpeed, 1.f);
+        value += (float(to) - value) * std::min(Time::UnscaledDelta() * kCountSpeed, 1.f);
         WriteText(*Root(), "bonus-cash", CashText(RoundToInt(value)));
         co_await NextFrame();
     }
@@ -199,10 +200,9 @@ Task<> Controller::CountCash(const char* bonus, int from, int to) {
 void Controller::SetUpScreenshotUI(const RunStanding& standing) {
     doc::Element& card = *FindElement("card");
     const int score = standing.verdict.bestScore > 0 ? standing.verdict.bestScore : run_.newScore.value_or(0);
-    Write(card, "card-name",
-          ParseAccountAPI::User() ? LanguageKey::Raw(EscapeRichText(ParseAccountAPI::Username()))
-                                  : LanguageKey("guest_username", "Guest"));
-    Write(card, "card-plays", LanguageKey("level_play_count", "Plays: {0}").With(run_.level->HighestPlayCount()));
+    Write("card-name",
+          ParseAccountAPI::User() ? LanguageKey::Raw(ParseAccountAPI::Username()) : LanguageKey("guest_username", "Guest"));
+    Write("card-plays", LanguageKey("level_play_count", "Plays: {0}").With(run_.level->HighestPlayCount()));
     WriteText(card, "card-score", score > 0 ? Leaderboards::FormatScore(run_.Board(), score) : "-----");
     WriteText(card, "card-rank", standing.userRank > 0 ? ToFormattedOrdinal(standing.userRank) : "");
     LeaderboardList::MarkPlace(card, standing.userRank);
@@ -233,7 +233,7 @@ Task<> Controller::SubmitRating() {
     if (rating_ == 0)
         co_return DialogUtil::ShowInfoDialog({"level_rating_required", "Please specify a rating between 1 and 5 stars"});
     const bool wasGuest = !ParseAccountAPI::User();
-    if (!co_await SignInOver(this)) co_return;
+    if (!co_await SignIn()) co_return;
     if (wasGuest) Rank().Forget();  // now his score counts
 
     const ScopedSpinner spinner({"parse_submitting", "Submitting..."});
@@ -245,6 +245,6 @@ Task<> Controller::SubmitRating() {
     Leave(onEnd_);
 }
 
-void Controller::Describe(Type<Controller>& t) { t.Name("LevelEndGameModeController").Base<UXMLDialog>(); }
+void Controller::Describe(Type<Controller>& t) { t.Name("LevelEndGameModeController").Base<StoreDialog>(); }
 
 }  // namespace KRB::OnlineLevelStore

@@ -2,13 +2,13 @@
 
 #include "game/OnlineLevelStore/UI/leaderboards/leaderboard_list.h"
 #include "game/OnlineLevelStore/UI/results/level_run.h"
-#include "game/framework/ui/uxml_dialog.h"
+#include "game/OnlineLevelStore/UI/store_dialog.h"
 
 namespace KRB::OnlineLevelStore {
 
 // The end of a run on a published level. It pays the run, and leads through three pages: the result beside the
 // leaderboard, a card to share, and, until he has rated the level, its stars.
-class LevelEndGameModeController final : public UXMLDialog {
+class LevelEndGameModeController final : public StoreDialog {
 public:
     // One of the two is called, after it has closed.
     static LevelEndGameModeController& Show(LevelRun, std::function<void()> onEnd, std::function<void()> onRestart);
@@ -19,14 +19,14 @@ public:
 private:
     enum class Page { Results, Share, Rating };
 
-    std::string UxmlResourcePath() const override { return "UI/online/LevelEnd"; }
     int PanelSortingOrder() const override { return 1100; }
-    bool WireUI(doc::Element& root) override;
-    void OnWired() override;
+    void Fill() override;
     void OnShow() override;
     void OnUnwire() override;
     bool OnBackRequested() override;
 
+    void WireButtons();
+    void ShowLevel();
     void TurnTo(Page);
     void GoOn();
     void Leave(const std::function<void()>& then);
@@ -34,6 +34,7 @@ private:
     engine::Task<> Rank();
     void SetupPlayerScoreUI(const RunVerdict&);
     engine::Task<> LogIn();
+    engine::Task<> Watch();  // the replay of the run
     void AwardCash();
     engine::Task<> AnimateCash();
     engine::Task<> CountCash(const char* bonus, int from, int to);

@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "game/OnlineServices/Parse/account.h"
+#include "game/OnlineServices/Parse/failures.h"
 #include "game/data/livery/livery_trucks.h"
 
 using namespace engine;
@@ -32,7 +33,8 @@ Task<> PostScoreAsync(LevelRun run) {
     const auto posted = co_await Leaderboards::PostCommunityLevelScore(
         run.level, *run.newScore, run.horsepower, Database::LeaderboardTruckOID(run.truckoid), run.Board(),
         Database::GetLiveryEventObjectId(run.truckoid), run.bestCombo);
-    if (!posted.Success()) Log::Warning("[Leaderboard] PostCommunityLevelScore failed: " + posted.Message());
+    if (!posted.Success())
+        Log::Warning("[Leaderboard] PostCommunityLevelScore failed: " + ParseUtil::WhyFailed(posted.Typeless()));
 }
 
 BoardRow OwnRow(const LevelRun& run) {

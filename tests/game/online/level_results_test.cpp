@@ -1,0 +1,76 @@
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "game/OnlineLevelStore/UI/leaderboards/season_labels.h"
+#include "game/OnlineLevelStore/UI/results/level_run.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::nullopt_t kNone = std::nullopt;
+
+TEST(LevelResults, ARunIsJudgedAgainstTheRecord) {
+    const struct {
+        const char* what;
+        std::optional<int> score, record;
+        bool timed;
+        int best;
+        bool isRecord, isPosted;
+    } cases[] = {
+        {"first points", 500, 0, false, 500, true, true},
+        {"no points", 0, 0, false, 0, false, false},
+        {"as many points", 500, 500, false, 500, false, false},
+        {"first time", 9000, 0, true, 9000, true, true},
+        {"faster", 8000, 9000, true, 8000, true, true},
+        {"slower", 9500, 9000, true, 9000, false, false},
+        {"forfeited race", kNone, 9000, true, 9000, false, false},
+        {"forfeited first race", kNone, 0, true, 0, false, false},
+        {"record not known", 500, kNone, false, 0, false, true},
+    };
+    for (const auto& each : cases) {
+        const RunVerdict verdict = JudgeRun(each.score, each.record, each.timed);
+        EXPECT_EQ(std::tuple(verdict.bestScore, verdict.isNewRecord, verdict.mayBeRecord),
+                  std::tuple(each.best, each.isRecord, each.isPosted))
+            << each.what;
+    }
+}
+
+TEST(LevelResults, ThePlayersRowTakesItsPlaceAmongTheNeighbours) {
+    const BoardRows points{{20, 900, "Anna"}, {21, 700, "Ben"}, {22, 600, "me", true}, {23, 100, "Cy"}};
+    const BoardRows times{{1, 8000, "Anna"}, {2, 9000, "Ben"}};
+    const struct {
+        BoardRows rows;
+        int score;
+        bool timed;
+        const char* shown;
+    } cases[] = {
+        {points, 800, false, "20Anna 21me 22Ben 23Cy "},
+        {points, 700, false, "20Anna 21Ben 22me 23Cy "},
+        {times, 7000, true, "1me 2Anna 3Ben "},
+        {times, 9900, true, "1Anna 2Ben 3me "},
+        {{}, 5, false, "1me "},
+    };
+    for (const auto& each : cases) {
+        std::string shown;
+        for (const BoardRow& row : WithOwnRow(each.rows, {0, each.score, "me", true}, each.timed))
+            shown += fmt::format("{}{} ", row.rank, row.name);
+        EXPECT_EQ(shown, each.shown);
+    }
+}
+
+using LevelSeasonLabels = OnlineTest;
+
+TEST_F(LevelSeasonLabels, NameAStretchOfTheCalendarOrItsDays) {
+    const auto day = [](const char* text) { return DateTime::Parse(std::string(text) + "T00:00:00Z").value(); };
+    const DateTime now = day("2026-08-01"), july = day("2026-07-01");
+    EXPECT_EQ(SeasonLabel(july, day("2026-10-01"), RolloverCadence::Quarterly, now), "Q3 2026");
+    EXPECT_EQ(SeasonLabel(july, day("2026-08-01"), RolloverCadence::Monthly, now), "Jul 2026");
+    EXPECT_EQ(SeasonLabel(day("2025-12-15"), day("2026-02-01"), kNone, now), "15 Dec 2025 – 31 Jan");
+    EXPECT_EQ(SeasonLabel(july, kNone, RolloverCadence::Unlimited, now), "Since 1 Jul");
+}
+
+}  // namespace
+}  // namespace game
