@@ -136,7 +136,11 @@ Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel toke
         const ScopedSpinner spinner({"popup_downloading_level", "Downloading level..."});
         fetched = co_await FetchLevelBytes(level, false);
     }
-    if (!fetched.Success() && !LocalLevels::IsLocal(*level)) co_return false;
+    if (!fetched.Success() && !LocalLevels::IsLocal(*level)) {
+        m_draftLevel = std::make_shared<PublishedLevel>();  // or the bare scene could be published in the level's place
+        DialogUtil::ShowInfoDialog({"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
+        co_return false;
+    }
     loadFailed_ = true;
     if (!fetched.Success()) std::rethrow_exception(fetched.Exception());
     co_await LoadLevelModifications(fetched.Value(), token);
