@@ -2,6 +2,7 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/doc/fields.h"
+#include "game/OnlineLevelStore/UI/leaderboards/level_leaderboard_manager.h"
 #include "game/Replay/ghost/replay_ghost.h"
 #include "game/Replay/ghost/rivals.h"
 #include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
@@ -53,6 +54,8 @@ void CommunityLevelPlayController::Fill() {
         OnClick(tag, [this, tag] { IntializeGamemodeDetails(tag); });
     }
     WireValueChanged<bool>(FindElement("ghost"), [](doc::Changed<bool>& change) { ReplayGhost::SetWanted(change.now); });
+    OnClick("show-board",
+            [this] { StepAsideFor(LevelLeaderboardManager::Open(selectedCommunityLevel, selectedGamemodeTag)); });
     OnClick("leave-level", [this] { OnBackRequested(); });
     OnClick("play-level", [this] { PlayCommunityLevel(); });
     IntializeGamemodeDetails(tags.front());

@@ -138,7 +138,8 @@ Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel toke
     }
     if (!fetched.Success() && !LocalLevels::IsLocal(*level)) {
         m_draftLevel = std::make_shared<PublishedLevel>();  // or the bare scene could be published in the level's place
-        DialogUtil::ShowInfoDialog({"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
+        DialogUtil::ShowInfoDialog(
+            {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
         co_return false;
     }
     loadFailed_ = true;
