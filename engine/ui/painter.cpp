@@ -94,7 +94,7 @@ struct Painter::Impl {
         }
     };
 
-    void StrokeLine(const Painter& painter, Line line) {
+    void StrokeLine(Painter& painter, Line line) {
         DropDoubles(line.points, line.closed, Pixel() * 0.05f);
         const Contour& points = line.points;
         const std::size_t count = points.size();
@@ -106,12 +106,14 @@ struct Painter::Impl {
 
         const auto way = [&](std::size_t from) { return Normalise(points[(from + 1) % count] - points[from % count]); };
         if (!line.closed) Cap(stroke, painter, points.front(), -way(0), true);
-        for (std::size_t i = line.closed ? 0 : 1; i < (line.closed ? count : count - 1); i++)
+        for (std::size_t i = line.closed ? 0 : 1;
+             i < (line.closed ? count : count - 1) && double(vertices.size()) < painter.effort; i++)
             Corner(stroke, painter, points[i], way(i + count - 1), way(i),
                    std::min(Distance(points[(i + count - 1) % count], points[i]),
                             Distance(points[i], points[(i + 1) % count])));
         if (line.closed) stroke.Join(stroke.last, 0);
         else Cap(stroke, painter, points.back(), way(count - 2), false);
+        painter.effort -= double(vertices.size());
         batch.Triangles(vertices, indices);
         vertices.clear();
         indices.clear();
@@ -119,7 +121,8 @@ struct Painter::Impl {
 
     void Cap(Stroke& stroke, const Painter& painter, Vec2 end, Vec2 outwards, bool first) {
         const Vec2 left = Across(first ? -outwards : outwards);
-        if (painter.cap == ui::Cap::Butt) {
+        if (painter.cap == ui::Cap::Square) end += outwards * stroke.half;
+        if (painter.cap != ui::Cap::Round) {
             const auto solid = [&] { stroke.Section(end - outwards * stroke.fade, left, -left); };
             if (!first) solid();
             stroke.Section(end + outwards * stroke.fade, left, -left, 0);
@@ -163,19 +166,22 @@ struct Painter::Impl {
 
     // ---- Fills: the area without half a pixel at its rim, and round it a pixel that fades out.
 
-    void FillPath(Colour32 colour, FillRule rule) {
+    void FillPath(Colour32 colour, FillRule rule, double& effort) {
         std::vector<Contour> contours;
         for (const Line& line : path) {
             contours.push_back(line.points);
             DropDoubles(contours.back(), true, Pixel() * 0.05f);
             if (contours.back().size() < 3) contours.pop_back();
         }
+        for (const Contour& contour : contours)  // its rim, and each contour is tested against it
+            effort -= double(contour.size()) * (2 + double(contours.size()) / 32);
+        if (effort <= 0) return;
         std::vector<Contour> inner = contours;
         for (std::size_t i = 0; i < contours.size(); i++) Rim(contours, i, rule, colour, inner[i]);
 
         std::vector<Vec2> points;
         std::vector<uint32_t> triangles;
-        Triangulate(inner, rule, points, triangles);
+        Triangulate(inner, rule, points, triangles, &effort);
         const auto first = uint32_t(vertices.size());
         for (const Vec2 point : points) vertices.push_back({point, {}, colour});
         for (const uint32_t i : triangles) indices.push_back(first + i);
@@ -268,12 +274,13 @@ void Painter::Close() {
 
 void Painter::Fill(FillRule rule) {
     impl_->Flush();
-    impl_->FillPath(Colour32(colour), rule);
+    impl_->FillPath(Colour32(colour), rule, effort);
 }
 
 void Painter::Stroke() {
     impl_->Flush();
-    for (const Impl::Line& line : impl_->path) impl_->StrokeLine(*this, line);
+    for (const Impl::Line& line : impl_->path)
+        if (effort > 0) impl_->StrokeLine(*this, line);
 }
 
 MeshWriter Painter::Mesh(int vertices, int indices, const Texture* texture) {

@@ -25,13 +25,14 @@ public:
         heights_.erase(std::unique(heights_.begin(), heights_.end()), heights_.end());
     }
 
-    void Run() {
+    void Run(double* effort) {
         std::size_t next = 0;
         for (std::size_t i = 0; i + 1 < heights_.size(); i++) {
             const float y = heights_[i], end = heights_[i + 1];
             std::erase_if(active_, [&](const Edge& edge) { return edge.high.y <= y; });
             while (next < edges_.size() && edges_[next].low.y <= y) active_.push_back(edges_[next++]);
-            Strip(y, end);
+            const double work = Strip(y, end);
+            if (effort && (*effort -= work) <= 0) return;
         }
     }
 
@@ -42,9 +43,10 @@ private:
         edges_.push_back(from.y < to.y ? Edge{from, to, 1} : Edge{to, from, -1});
     }
 
-    // Where lines cross, the strip is cut again.
-    void Strip(float y, float end) {
-        for (int cuts = 0; y < end && cuts < 64; cuts++) {
+    // Where lines cross, the strip is cut again. Gives the work it took.
+    double Strip(float y, float end) {
+        int cuts = 0;
+        for (; y < end && cuts < 64; cuts++) {
             const float middle = (y + end) / 2;
             std::ranges::sort(active_, {}, [&](const Edge& edge) { return std::pair(edge.At(y), edge.At(middle)); });
             float cut = end;
@@ -58,6 +60,7 @@ private:
             Fill(y, cut);
             y = cut;
         }
+        return 2. * cuts * double(active_.size());  // vertices, at most
     }
 
     void Fill(float y, float end) {
@@ -112,9 +115,9 @@ int WindingAt(std::span<const Contour> contours, Vec2 point) {
     return winding;
 }
 
-void Triangulate(std::span<const Contour> contours, FillRule rule, std::vector<Vec2>& points,
-                 std::vector<uint32_t>& indices) {
-    if (contours.size() != 1 || !IsConvex(contours[0])) return Strips(contours, rule, points, indices).Run();
+void Triangulate(std::span<const Contour> contours, FillRule rule, std::vector<Vec2>& points, std::vector<uint32_t>& indices,
+                 double* effort) {
+    if (contours.size() != 1 || !IsConvex(contours[0])) return Strips(contours, rule, points, indices).Run(effort);
     const auto first = uint32_t(points.size());
     points.insert(points.end(), contours[0].begin(), contours[0].end());
     for (uint32_t i = 2; i < contours[0].size(); i++) indices.insert(indices.end(), {first, first + i - 1, first + i});

@@ -15,7 +15,8 @@ using Contour = std::vector<Vec2>;  // closed
 int WindingAt(std::span<const Contour>, Vec2);
 constexpr bool IsInside(int winding, FillRule rule) { return rule == FillRule::NonZero ? winding != 0 : winding & 1; }
 
-// Adds triangles that cover the inside. Lines may cross.
-void Triangulate(std::span<const Contour>, FillRule, std::vector<Vec2>& points, std::vector<uint32_t>& indices);
+// Adds triangles that cover the inside. Lines may cross. It takes its work from `effort`, as a painter does.
+void Triangulate(std::span<const Contour>, FillRule, std::vector<Vec2>& points, std::vector<uint32_t>& indices,
+                 double* effort = nullptr);
 
 }  // namespace engine::ui

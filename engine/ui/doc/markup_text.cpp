@@ -93,6 +93,11 @@ private:
 
     // As a rule of its own. False: part of it is wrong, and it is left out.
     bool CheckStyle(std::string_view style) {
+        // When it is applied it is merely split at ';', so nothing may hide from this check in a remark or in quotes.
+        if (subset_ && (style.contains("/*") || style.find_first_of("{}\"'") != style.npos)) {
+            Report("a 'style' holds no remarks, quotes or braces", "style");
+            return false;
+        }
         const std::string rule = "*{" + std::string(style) + "}";
         const ParsedSheet parsed = ParseSheet(rule, path_, subset_);
         for (const Problem& problem : parsed.problems) Report(problem.message, problem.code);

@@ -74,15 +74,17 @@ private:
     std::string_view rest_;
 };
 
-// Whether the parts up to `last` fit the element and those above it.
-bool FitsUpTo(const Selector& selector, std::size_t last, const Element& element) {
-    if (!selector.parts[last].Fits(element)) return false;
-    if (last == 0) return true;
-    const Element* above = element.Parent();
-    if (selector.parts[last].isChild) return above && FitsUpTo(selector, last - 1, *above);
-    for (; above; above = above->Parent())
-        if (FitsUpTo(selector, last - 1, *above)) return true;
-    return false;
+enum class Fit { Yes, NotHere, NorAbove };
+
+// Whether the parts up to `last` fit the element and those above it. What has failed all the way up is not tried again from
+// higher up: "#a * * * * * * *" would take exponential time.
+Fit FitsUpTo(const Selector& selector, std::size_t last, const Element& element) {
+    if (!selector.parts[last].Fits(element)) return Fit::NotHere;
+    if (last == 0) return Fit::Yes;
+    for (const Element* above = element.Parent(); above; above = above->Parent())
+        if (const Fit fit = FitsUpTo(selector, last - 1, *above); fit != Fit::NotHere || selector.parts[last].isChild)
+            return fit;
+    return Fit::NorAbove;
 }
 
 }  // namespace
@@ -93,7 +95,7 @@ bool Compound::Fits(const Element& element) const {
            std::ranges::all_of(classes, [&](Word cls) { return Contains(state.classes, cls); });
 }
 
-bool Selector::Fits(const Element& element) const { return FitsUpTo(*this, parts.size() - 1, element); }
+bool Selector::Fits(const Element& element) const { return FitsUpTo(*this, parts.size() - 1, element) == Fit::Yes; }
 
 std::optional<Selector> ReadSelector(std::string_view text) { return Reader(text).Read(); }
 
