@@ -195,6 +195,8 @@ void EngineScriptPolicy::Apply(ScriptApiPolicy& policy, EngineScriptFeature feat
         policy.AllowedTypes.insert(policy.AllowedTypes.end(), {"Engine.Key", "Engine.Touch", "Engine.TouchPhase"});
     }
     if (options.Has(Feature::Storage)) policy.AllowedTypes.push_back(kApi + ".Storage");
+    if (options.Has(Feature::UiToolkit))
+        policy.AllowedTypes.insert(policy.AllowedTypes.end(), {kApi + ".UI", kApi + ".VisualElement"});
     if (options.Has(Feature::DenyNotes)) AddNotes(policy, options);
 }
 

@@ -6,6 +6,10 @@
 #include "engine/scene/transform.h"
 #include "game/scripting/host/session.h"
 
+namespace VYRGames::Scripting::Ui {
+class ScriptUi;
+}
+
 // What the game lets scripts do in the scene, and what it offers them for that.
 namespace VYRGames::Scripting::Engine::Modding {
 
@@ -79,6 +83,7 @@ struct EngineScriptingOptions {
     std::function<IScriptWorldHost*()> World{};  // null while no mode runs
     IScriptAssetCatalog* Assets = nullptr;
     IScriptReservedInput* ReservedInput = nullptr;
+    Ui::ScriptUi* ScriptUi = nullptr;  // null: scripts show no documents
     std::set<std::string, std::less<>> AddableComponents{
         "Engine.Body",           "Engine.BoxCollider",       "Engine.SphereCollider", "Engine.CapsuleCollider",
         "Engine.MeshCollider",   "Engine.FixedJoint",        "Engine.HingeJoint",     "Engine.SpringJoint",

@@ -1,0 +1,177 @@
+#include "game/scripting/host/ui/elements.h"
+
+#include "engine/core/time.h"
+#include "engine/types/type.h"
+#include "engine/ui/contains.h"
+#include "game/scripting/host/vector/icons.h"
+#include "game/scripting/host/vector/svg_syntax.h"
+
+namespace VYRGames::Scripting::Ui {
+namespace {
+
+using engine::Type;
+
+std::optional<double> AttributeNumber(std::string_view text) {
+    return SvgSyntax::ParseLength(text, false, SvgLimits().MaxNumber).transform([](auto length) { return length.Value; });
+}
+
+std::optional<SvgPaint> AttributePaint(std::string_view text) {
+    const std::optional<std::string> color = SvgSyntax::CanonicalColor(text);
+    if (!color) return {};
+    if (color->starts_with('#')) return SvgPaint{SvgPaintKind::Color, SvgSyntax::ColorValue(*color)};
+    return SvgPaint{*color == "none" ? SvgPaintKind::None : SvgPaintKind::CurrentColor};
+}
+
+template <class Place, class T> bool Take(Place& place, const std::optional<T>& read) {
+    if (read) place = *read;
+    return read.has_value();
+}
+
+bool IsAspectRule(std::string_view rule) {
+    const auto isSide = [&](std::size_t at) {
+        return engine::ui::Contains(std::array{"Min", "Mid", "Max"}, rule.substr(at, 3));
+    };
+    if (rule.size() < 8) return rule == "none";
+    const std::string_view fit = rule.substr(8);
+    return rule[0] == 'x' && isSide(1) && rule[4] == 'Y' && isSide(5) && (fit.empty() || fit == " meet" || fit == " slice");
+}
+
+}  // namespace
+
+VectorElement::VectorElement() {
+    Paint([this](engine::ui::Painter& painter) { DrawWithinEffort(painter); });
+}
+
+void VectorElement::Restyled() {
+    if (!(Resolved().TextColour() == look_.Current)) Repaint();
+}
+
+void VectorElement::DrawWithinEffort(engine::ui::Painter& painter) {
+    constexpr int kRetryMilliseconds = 500;
+    const engine::Rect box = ContentRect();
+    if (!(box.width > 0 && box.height > 0)) return;
+    const double granted = painter.effort = Supply ? std::min(Supply->Left, MostEffort) : MostEffort;
+    look_.Current = Resolved().TextColour();
+    Draw(painter, box);
+    if (Supply) Supply->Spend(granted - painter.effort);
+    retry_.Stop();
+    if (painter.effort <= 0 && granted < MostEffort) retry_ = After(kRetryMilliseconds, [this] { Repaint(); });
+}
+
+bool VectorElement::Set(std::string_view attribute, std::string_view value) {
+    const std::optional<SvgPaint> paint = attribute == "tint" ? AttributePaint(value) : std::nullopt;
+    if (!paint) return false;
+    look_.Tint = paint->Kind == SvgPaintKind::Color ? ColourOf(paint->Color) : engine::Colour::White();
+    Repaint();
+    return true;
+}
+
+// ---- Images
+
+bool Svg::Set(std::string_view attribute, std::string_view value) {
+    if (attribute != "preserve-aspect-ratio" || !IsAspectRule(value)) return VectorElement::Set(attribute, value);
+    preserveAspectRatio_ = value;
+    Repaint();
+    return true;
+}
+
+void Svg::SetDocument(std::shared_ptr<const SvgDocument> document) {
+    document_ = document && !document->HasErrors() ? std::move(document) : nullptr;
+    Remeasure(), Repaint();
+}
+
+void Svg::Draw(engine::ui::Painter& painter, const engine::Rect& box) {
+    if (document_) PaintDocument(painter, *document_, ViewOf(*document_, box, preserveAspectRatio_), look_);
+}
+
+engine::Vec2 Svg::Measure(engine::Vec2) const {
+    return document_ ? engine::Vec2{float(document_->ViewWidth), float(document_->ViewHeight)} : engine::Vec2();
+}
+
+bool Icon::Set(std::string_view attribute, std::string_view value) {
+    Repaint();
+    if (attribute == "stroke-width") return Take(look_.StrokeWidth, AttributeNumber(value));
+    if (attribute != "icon") return Svg::Set(attribute, value);
+    const std::optional<std::string> text = LucideIcons::Svg(value);
+    if (text) SetDocument(std::make_shared<SvgDocument>(SvgDocument::Parse(*text)));
+    return text.has_value();
+}
+
+// ---- Shapes
+
+bool Shape::Set(std::string_view attribute, std::string_view value) {
+    using Given = ShapeAttributes;
+    constexpr std::array kNumbers{&Given::StrokeWidth, &Given::Points,   &Given::InnerRadius, &Given::CornerRadius,
+                                  &Given::StartAngle,  &Given::EndAngle, &Given::Thickness};  // in the order of their names
+    const auto oneOf = [&](const auto& names) {
+        return engine::ui::Contains(names, value) ? std::optional(value) : std::nullopt;
+    };
+    const std::optional<double> number = AttributeNumber(value);
+    Repaint();
+    if (attribute == "kind") return Take(kind_, oneOf(ShapeGeometry::Kinds));
+    if (attribute == "direction") return Take(given_.Direction, oneOf(ShapeGeometry::Directions));
+    if (attribute == "fill") return Take(fill_, AttributePaint(value));
+    if (attribute == "stroke") return Take(stroke_, AttributePaint(value));
+    if (attribute == "smoothing") return Take(smoothing_, number);
+    if (attribute == "value" && number) return SetValue(*number), true;
+    for (std::size_t i = 0; i < kNumbers.size(); i++)
+        if (attribute == ShapeGeometry::NumberAttributes[i]) return Take(given_.*kNumbers[i], number);
+    return VectorElement::Set(attribute, value);
+}
+
+void Shape::SetValue(double value) {
+    value_ = value > 0 ? std::min(value, 1.) : 0;
+    if (given_.Value == value_) return;
+    if (!given_.Value || smoothing_ <= 0 || !OnPanel()) given_.Value = value_, Repaint();
+    else if (!approach_.Running()) approach_ = Every(0, [this] { Approach(); });
+}
+
+void Shape::Approach() {
+    const double left =
+        smoothing_ > 0 ? (*given_.Value - value_) * std::exp(-engine::Time::UnscaledDelta() / smoothing_) : 0;
+    const bool arrived = std::abs(left) < 0.001;
+    given_.Value = arrived ? value_ : value_ + left;
+    if (arrived) approach_.Stop();
+    Repaint();
+}
+
+void Shape::Draw(engine::ui::Painter& painter, const engine::Rect& box) {
+    ShapeAttributes given = given_;
+    if (stroke_ && stroke_->Kind != SvgPaintKind::None) given.StrokeWidth = given.StrokeWidth.value_or(2);
+    ShapeGeometry::Build(outline_, kind_, given, box.width, box.height);
+
+    const SvgPaint main = fill_.value_or(SvgPaint{SvgPaintKind::CurrentColor});
+    SvgShape shape;
+    shape.Commands = outline_.Commands;
+    shape.Fill = outline_.Filled ? main : SvgPaint();
+    shape.Stroke = stroke_.value_or(outline_.Filled ? SvgPaint() : main);
+    shape.StrokeWidth = given.StrokeWidth.value_or(2);
+    shape.LineJoin = SvgLineJoin::Round;  // a mitre would leave the box
+    shape.EvenOdd = outline_.EvenOdd;
+    PaintShape(painter, shape, {.E = box.x, .F = box.y}, look_);
+}
+
+// ---- Stacks
+
+bool Stack::Set(std::string_view attribute, std::string_view value) {
+    if (attribute == "direction" && (value == "row" || value == "column")) isRow_ = value == "row";
+    else if (attribute != "gap" || !Take(gap_, AttributeNumber(value))) return false;
+    Inline().FlexDirection(isRow_ ? doc::FlexDirection::Row : doc::FlexDirection::Column);
+    return true;
+}
+
+void Stack::SpaceChildren() {
+    for (std::size_t i = 1; i < Children().size() && gap_ != 0; i++) {
+        doc::Style& style = Children()[i]->Inline();
+        isRow_ ? style.MarginLeft(gap_) : style.MarginTop(gap_);
+    }
+}
+
+void ModElement::Describe(Type<ModElement>& t) { t.Name("VYRGames.Scripting.Ui.ModElement").Base<doc::Element>(); }
+void VectorElement::Describe(Type<VectorElement>& t) { t.Name("VYRGames.Scripting.Ui.VectorElement").Base<ModElement>(); }
+void Svg::Describe(Type<Svg>& t) { t.Name("VYRGames.Scripting.Ui.Svg").Base<VectorElement>(); }
+void Icon::Describe(Type<Icon>& t) { t.Name("VYRGames.Scripting.Ui.Icon").Base<Svg>(); }
+void Shape::Describe(Type<Shape>& t) { t.Name("VYRGames.Scripting.Ui.Shape").Base<VectorElement>(); }
+void Stack::Describe(Type<Stack>& t) { t.Name("VYRGames.Scripting.Ui.Stack").Base<ModElement>(); }
+
+}  // namespace VYRGames::Scripting::Ui

@@ -1,0 +1,104 @@
+#include "game/scripting/host/ui/hud_view.h"
+
+#include <fmt/format.h>
+
+#include "engine/ui/doc/fields.h"
+#include "game/scripting/host/ui/controls.h"
+
+namespace VYRGames::Scripting::Ui {
+namespace {
+
+using Modding::ScriptHudModel;
+
+constexpr int kLongestError = 400;
+
+template <class T = doc::Element> doc::Ptr<T> AddHudPart(doc::Element& parent, doc::Word cls) {
+    const doc::Ptr<T> part = parent.AddNew<T>();
+    part->Class(cls);
+    part->picks = false;
+    return part;
+}
+
+void SetShown(doc::Element& element, bool shown) {
+    element.Inline().Display(shown ? doc::Display::Flex : doc::Display::None);
+}
+
+}  // namespace
+
+UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const Modding::IModClock& clock, ScriptHudSources sources,
+                                       Modding::HudLimits limits)
+    : Model(*this, clock, limits), sources_(std::move(sources)), layer_(surface.AddLayer("script-hud", true)) {
+    for (const std::string_view anchor : ScriptHudModel::Anchors)
+        (anchors_[std::string(anchor)] = AddHudPart(*layer_, "hud-anchor"))->Class(fmt::format("hud-anchor--{}", anchor));
+    board_ = AddHudPart(*layer_, "hud-board");
+    banner_ = AddHudPart<doc::Label>(*layer_, "hud-banner");
+    error_ = AddHudPart<doc::Label>(*layer_, "hud-error");
+    error_->SetMarkup(false);
+    SetShown(*board_, false), SetShown(*banner_, false), SetShown(*error_, false);
+}
+
+void UiToolkitScriptHud::ShowError(std::string_view message) {
+    SetText(*error_, message, kLongestError);
+    SetShown(*error_, !message.empty() && sources_.ShowsErrors && sources_.ShowsErrors());
+}
+
+void UiToolkitScriptHud::PhraseText(String id, Modding::HudPhrase phrase, const engine::Value& first,
+                                    const engine::Value& second, String anchor, String style) {
+    if (sources_.Translate) Model.Text(id, sources_.Translate(phrase, first, second), anchor, style);
+}
+
+void UiToolkitScriptHud::PhraseBanner(Modding::HudPhrase phrase, const engine::Value& first, const engine::Value& second,
+                                      float seconds) {
+    if (sources_.Translate) Model.Banner(sources_.Translate(phrase, first, second), seconds);
+}
+
+void UiToolkitScriptHud::AddItem(String id, Modding::HudItemKind kind, String anchor) {
+    doc::Element& place = *anchors_.at(anchor);
+    doc::Ptr<doc::Element>& item = items_[id];
+    if (item) place.Add(item);
+    else if (kind == Modding::HudItemKind::Text) item = AddHudPart<doc::Label>(place, "hud-text");
+    else item = AddHudPart<doc::ProgressBar>(place, "hud-bar");
+}
+
+void UiToolkitScriptHud::DrawText(String id, String text, String style) {
+    doc::Element& item = *items_.at(id);
+    SetText(item, text, Model.Limits.TextLength);
+    for (const std::string_view known : ScriptHudModel::Styles)
+        item.Class(fmt::format("hud-text--{}", known), known == style);
+}
+
+void UiToolkitScriptHud::DrawBar(String id, float value01, String label) {
+    doc::Element& item = *items_.at(id);
+    SetText(item, label, Model.Limits.TextLength);
+    SetValue(item, value01 * 100, 0);
+    for (const doc::Ptr<doc::Element>& part : item.Parts()) part->picks = false;
+}
+
+void UiToolkitScriptHud::TintItem(String id, engine::Colour colour) {
+    doc::Element& item = *items_.at(id);
+    if (const auto fill = item.Find("", "ui-progress-bar__fill")) fill->Inline().BackgroundColour(colour);
+    else item.Inline().TextColour(colour);
+}
+
+void UiToolkitScriptHud::RemoveItem(String id) {
+    if (const auto item = items_.extract(id)) item.mapped()->Remove();
+}
+
+void UiToolkitScriptHud::ShowBanner(String text) { banner_->Set(text), SetShown(*banner_, true); }
+void UiToolkitScriptHud::HideBanner() { SetShown(*banner_, false); }
+void UiToolkitScriptHud::ShowScoreboard(bool show) { SetShown(*board_, show); }
+
+void UiToolkitScriptHud::RefreshScoreboard() {
+    board_->Clear();
+    if (!sources_.Standings) return;
+    for (const auto& [name, score] : sources_.Standings()) {
+        const doc::Ptr<doc::Element> row = AddHudPart(*board_, "hud-board__row");
+        for (const std::string& text : {name, score}) {
+            const doc::Ptr<doc::Label> cell = AddHudPart<doc::Label>(*row, "hud-board__cell");
+            cell->SetMarkup(false);
+            cell->Set(text);
+        }
+    }
+}
+
+}  // namespace VYRGames::Scripting::Ui

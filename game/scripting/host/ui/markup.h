@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/ui/doc/markup.h"
+#include "engine/ui/doc/sheet.h"
+#include "game/scripting/host/vector/svg_document.h"
+
+namespace VYRGames::Scripting::Ui {
+
+namespace doc = engine::ui::doc;
+
+struct UiLimits {
+    int MaxElements = 200, MaxViews = 8, MaxBindings = 64;  // that one script shows at once
+    int MaxDepth = 16;
+    int TextLength = 200;  // UTF-16 units
+    float RefreshSeconds = 0.1f;
+    float MaxInputScreenShare = 0.25f;  // of one control
+    SvgLimits Svg{};
+};
+
+struct UxmlDocument {
+    std::vector<doc::MarkupNode> Roots;
+    std::vector<std::string> StyleSources;  // from the folder of the document
+    UiDiagnostics Diagnostics;
+};
+
+struct UssSheet {
+    doc::ParsedSheet Sheet;
+    UiDiagnostics Diagnostics;
+};
+
+// The documents and sheets of mods: the engine's, without all that names a file of the game. Nothing throws. What has an
+// error is not fit to be built. Main thread.
+namespace UiMarkup {
+
+constexpr std::string_view UiNamespace = "engine.ui";
+
+std::vector<std::string_view> Elements();
+std::string_view NamespaceOf(std::string_view element);
+std::string_view TextAttribute(std::string_view element);
+std::string_view Attr(const doc::MarkupNode&, std::string_view name);  // empty: absent
+
+UxmlDocument ParseUxml(std::string_view text, std::string_view path, const UiLimits& = {});
+UssSheet ParseUss(std::string_view text, std::string_view path);
+inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { return ParseUss(text, path).Diagnostics; }
+
+bool IsUiFile(std::string_view path);
+UiDiagnostics Diagnostics(std::string_view path, std::string_view text);  // of any of them, by its extension
+std::string NormalizeLocal(std::string_view path);
+
+}  // namespace UiMarkup
+}  // namespace VYRGames::Scripting::Ui

@@ -1,0 +1,103 @@
+#include "game/scripting/host/ui/view.h"
+
+#include "engine/types/convert.h"
+#include "engine/ui/doc/controls.h"
+#include "game/scripting/host/ui/controls.h"
+
+namespace VYRGames::Scripting::Ui {
+namespace {
+
+constexpr std::size_t kMostClassNames = 256, kLongestClassName = 64;  // the engine keeps each name for good
+
+void ForAllParts(doc::Element& element, const auto& visit) {
+    visit(element);
+    for (const doc::Ptr<doc::Element>& part : element.Parts()) ForAllParts(*part, visit);
+}
+
+// A field takes the pointer with its parts, and a sheet may have put those anywhere.
+void ForWhatPicks(doc::Element& control, const auto& visit) {
+    if (dynamic_cast<doc::AnyField*>(&control)) ForAllParts(control, visit);
+    else visit(control);
+}
+
+}  // namespace
+
+ScriptUiView::ScriptUiView(std::string name, const UiLimits& limits, std::shared_ptr<ViewContent> content)
+    : Name(std::move(name)), Limits(limits) {
+    Replace(std::move(content));
+}
+
+void ScriptUiView::Replace(std::shared_ptr<ViewContent> content) {
+    clicks_.clear();
+    Root->Clear();
+    content_ = std::move(content);
+    inputs_ = std::make_shared<std::vector<Input>>();
+    for (const UiBinding& binding : content_->Bindings) Listen(binding);
+    Root->Add(content_->Root);
+    ForAllParts(*Root, [](doc::Element& element) { element.picks = false; });
+}
+
+void ScriptUiView::Listen(const UiBinding& binding) {
+    doc::Element& element = *binding.Element;
+    if (!binding.OnClick.empty()) {
+        const auto click = [inputs = inputs_, method = binding.OnClick] { inputs->push_back({"", method, {}}); };
+        if (auto* button = dynamic_cast<doc::Button*>(&element)) clicks_.push_back(button->clicked.Add(click));
+        else element.Tap(click);
+    }
+    if (binding.Field.empty() && binding.OnChange.empty()) return;
+    const auto change = [inputs = inputs_, field = binding.Field, method = binding.OnChange](auto& event) {
+        if (event.target.get() == event.current) inputs->push_back({field, method, event.now});
+    };
+    element.On<doc::Changed<bool>>(change), element.On<doc::Changed<int>>(change);
+    element.On<doc::Changed<float>>(change), element.On<doc::Changed<std::string>>(change);
+}
+
+bool ScriptUiView::Guard(const UiToolkitSurface& surface, bool inputAllowed) {
+    ForAllParts(*Root, [](doc::Element& element) { element.picks = false; });
+    if (!inputAllowed) inputs_->clear(), Root->Blur();
+    bool allFit = true;
+    for (const doc::Ptr<doc::Element>& control : content_->Controls) {
+        if (std::isnan(control->Layout().width)) continue;  // it has no place yet
+        bool fits = true;
+        ForWhatPicks(*control, [&](doc::Element& part) {
+            fits &= std::isnan(part.Layout().width) || surface.AllowsInput(part.World(), Limits.MaxInputScreenShare);
+        });
+        if (control->EnabledSelf() != fits) control->Enable(fits);
+        ForWhatPicks(*control, [&](doc::Element& part) { part.picks = fits && inputAllowed; });
+        allFit &= fits;
+    }
+    return allFit;
+}
+
+void ScriptUiView::Deliver(Modding::ModSession& session, const Modding::ModScriptPtr& script) {
+    const ScriptInstance& instance = script->Behaviour.Instance;
+    for (const Input& input : std::exchange(*inputs_, {})) {
+        if (!input.field.empty())
+            session.Run(script, [&] {
+                const engine::TypeRecord* type = instance.Get(input.field).Type();
+                if (const auto value = type ? engine::Convert(input.value, *type) : std::optional(input.value))
+                    instance.Set(input.field, *value);
+            });
+        if (!input.method.empty()) session.CallOn(script, input.method);
+    }
+}
+
+void ScriptUiView::Refresh(Modding::ModSession& session, const Modding::ModScriptPtr& script) {
+    const std::shared_ptr<ViewContent> content = content_;
+    const ScriptInstance& instance = script->Behaviour.Instance;
+    session.Run(script, [&] {
+        for (const UiBinding& binding : content->Bindings) {
+            doc::Element& element = *binding.Element;
+            if (!binding.Text.empty()) SetText(element, BindingPath::Format(instance, binding.Text), Limits.TextLength);
+            if (!binding.Field.empty()) SetValue(element, instance.Get(binding.Field), Limits.TextLength);
+        }
+    });
+}
+
+void ScriptUiView::SetClass(doc::Element& element, const std::string& name, bool on) {
+    if (name.empty() || name.size() > kLongestClassName) return;
+    if (classNames_.size() < kMostClassNames) classNames_.insert(name);
+    if (classNames_.contains(name)) element.Class(name, on);
+}
+
+}  // namespace VYRGames::Scripting::Ui

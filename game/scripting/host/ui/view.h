@@ -1,0 +1,42 @@
+#pragma once
+
+#include "game/scripting/host/session.h"
+#include "game/scripting/host/ui/surface.h"
+#include "game/scripting/host/ui/view_content.h"
+
+namespace VYRGames::Scripting::Ui {
+
+// A document that a script shows, kept in step with that script. The script runs only within Deliver and Refresh, never
+// inside an event of the panel; it may hide the view there, so whoever calls them holds it.
+class ScriptUiView {
+public:
+    ScriptUiView(std::string name, const UiLimits&, std::shared_ptr<ViewContent>);
+
+    void Replace(std::shared_ptr<ViewContent>);  // the root stays the same
+    const ViewContent& Content() const { return *content_; }
+
+    // Decides what takes the pointer. False: a control lies where it must not, and is disabled.
+    bool Guard(const UiToolkitSurface&, bool inputAllowed);
+    void Deliver(Modding::ModSession&, const Modding::ModScriptPtr&);  // what the player did
+    void Refresh(Modding::ModSession&, const Modding::ModScriptPtr&);  // bound texts and values
+
+    void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
+
+    const std::string Name;  // of its file
+    const UiLimits Limits;
+    const doc::Ptr<doc::Element> Root = MakeOverlay("");
+
+private:
+    struct Input {
+        std::string field, method;
+        engine::Value value;
+    };
+    void Listen(const UiBinding&);
+
+    std::shared_ptr<ViewContent> content_;
+    std::shared_ptr<std::vector<Input>> inputs_;  // the listeners hold it too: an element may outlive its view
+    std::vector<engine::Subscription> clicks_;
+    std::set<std::string> classNames_;
+};
+
+}  // namespace VYRGames::Scripting::Ui

@@ -1,0 +1,136 @@
+#include "game/scripting/host/ui/view_content.h"
+
+#include "engine/ui/doc/controls.h"
+#include "game/scripting/host/ui/controls.h"
+#include "game/scripting/host/ui/surface.h"
+
+namespace VYRGames::Scripting::Ui {
+namespace {
+
+constexpr std::size_t kMostBytesRead = 400'000;  // for one view: it is built within a frame
+
+// Throws the first error.
+class ContentBuilder {
+public:
+    ContentBuilder(const Modding::ModScript& script, const std::string& file, const UiLimits& limits, UiUsage others,
+                   ViewContent& content)
+        : script_(script),
+          file_(file),
+          folder_(file.substr(0, file.rfind('/') + 1)),
+          limits_(limits),
+          others_(others),
+          content_(content) {}
+
+    void Run() {
+        const UxmlDocument document = UiMarkup::ParseUxml(Read(file_, 1), WorkspacePath(script_, file_), limits_);
+        Require(document.Diagnostics);
+        content_.Root = MakeOverlay("");
+        for (const std::string& source : document.StyleSources) AddSheet(folder_ + source);
+        for (const doc::MarkupNode& node : document.Roots) content_.Root->Add(Make(node));
+    }
+
+private:
+    [[noreturn]] void Fail(int line, const char* code, std::string message) const {
+        throw UiDiagnostic{WorkspacePath(script_, file_), line, 1, std::move(message), false, code};
+    }
+    static void Require(const UiDiagnostics& diagnostics) {
+        if (const UiDiagnostic* error = FirstError(diagnostics)) throw *error;
+    }
+
+    const std::string& Read(const std::string& file, int line) {
+        const auto found = script_.Files.find(file);
+        if (found == script_.Files.end()) Fail(line, "missing", fmt::format("there is no file '{:.80}'", file));
+        if ((bytesRead_ += found->second.size()) > kMostBytesRead)
+            Fail(line, "too-big", fmt::format("the document and its files are more than {} bytes", kMostBytesRead));
+        return found->second;
+    }
+
+    void AddSheet(const std::string& file) {
+        const UssSheet parsed = UiMarkup::ParseUss(Read(file, 1), WorkspacePath(script_, file));
+        Require(parsed.Diagnostics);
+        content_.Root->AddSheet(*content_.Sheets.emplace_back(&doc::StyleSheet::Create(file, parsed.Sheet)));
+    }
+
+    std::shared_ptr<const SvgDocument> Image(const std::string& file, int line) {
+        auto& image = images_[file];
+        if (!image)
+            image = std::make_shared<SvgDocument>(
+                SvgDocument::Parse(Read(file, line), WorkspacePath(script_, file), limits_.Svg));
+        Require(image->Diagnostics);
+        if (others_.Points + (content_.Usage.Points += image->PointCount) > limits_.Svg.MaxPointsPerScript)
+            Fail(line, "too-many-points",
+                 fmt::format("the images of a script have at most {} points", limits_.Svg.MaxPointsPerScript));
+        return image;
+    }
+
+    doc::Ptr<doc::Element> Make(const doc::MarkupNode& node) {
+        if (others_.Elements + ++content_.Usage.Elements > limits_.MaxElements)
+            Fail(node.line, "elements", fmt::format("a script shows at most {} elements", limits_.MaxElements));
+        const doc::Ptr<doc::Element> element =
+            doc::Build({node.tag, node.name, node.classes, node.attributes, {}, node.line});
+        if (auto* own = dynamic_cast<ModElement*>(element.get()))
+            for (const auto& [name, value] : node.attributes) own->Set(name, value);
+        if (auto drawing = std::dynamic_pointer_cast<VectorElement>(element))
+            content_.Drawings.push_back(std::move(drawing));
+        if (const std::string_view source = UiMarkup::Attr(node, "src"); !source.empty())
+            dynamic_cast<Svg&>(*element).SetDocument(Image(folder_ + UiMarkup::NormalizeLocal(source), node.line));
+        if (auto* field = dynamic_cast<doc::TextField*>(element.get())) field->edit.limit = limits_.TextLength;
+        else element->focusable = false;  // the keys stay with the truck
+        Bind(node, element);
+
+        for (const doc::MarkupNode& child : node.children) element->Add(Make(child));
+        if (auto* stack = dynamic_cast<Stack*>(element.get())) stack->SpaceChildren();
+        return element;
+    }
+
+    void Bind(const doc::MarkupNode& node, const doc::Ptr<doc::Element>& element) {
+        const auto counted = [&](std::string_view wanted) {
+            const bool fits = others_.Bindings + content_.Usage.Bindings < limits_.MaxBindings;
+            if (!wanted.empty()) fits ? void(content_.Usage.Bindings++) : void(content_.DroppedBindings = true);
+            return std::string(fits ? wanted : "");
+        };
+        const std::string_view text = UiMarkup::Attr(node, UiMarkup::TextAttribute(node.tag));
+        if (!text.empty()) SetText(*element, text, limits_.TextLength);
+        const std::string shown = TextOf(*element);  // cut, so that it holds only so many tokens
+        const UiBinding& binding = content_.Bindings.emplace_back(UiBinding{
+            element, counted(BindingPath::HasTokens(shown) ? shown : ""), counted(UiMarkup::Attr(node, "binding-path")),
+            counted(UiMarkup::Attr(node, "on-click")), counted(UiMarkup::Attr(node, "on-change"))});
+
+        const bool isField = dynamic_cast<doc::AnyField*>(element.get()) && node.tag != "ProgressBar";
+        if (isField || node.tag == "Button" || !binding.OnClick.empty()) content_.Controls.push_back(element);
+    }
+
+    const Modding::ModScript& script_;
+    const std::string file_, folder_;
+    const UiLimits& limits_;
+    const UiUsage others_;
+    ViewContent& content_;
+    std::map<std::string, std::shared_ptr<const SvgDocument>> images_;
+    std::size_t bytesRead_ = 0;
+};
+
+}  // namespace
+
+std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(const Modding::ModScript& script,
+                                                                             const std::string& file, const UiLimits& limits,
+                                                                             UiUsage others) {
+    const auto content = std::make_shared<ViewContent>();
+    try {
+        ContentBuilder(script, file, limits, others, *content).Run();
+    } catch (const UiDiagnostic& error) {
+        return std::unexpected(error);
+    }
+    return content;
+}
+
+ViewContent::~ViewContent() {
+    if (Root) Root->Remove();
+    for (const auto& sheet : Sheets) engine::Destroy(sheet.Get());
+}
+
+std::string WorkspacePath(const Modding::ModScript& script, std::string_view file) {
+    const std::string_view path = script.Path;
+    return fmt::format("{}/{}", path.substr(0, path.size() - (path.ends_with(".cs") ? 3 : 0)), file);
+}
+
+}  // namespace VYRGames::Scripting::Ui

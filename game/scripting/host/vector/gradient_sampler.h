@@ -1,0 +1,52 @@
+#pragma once
+
+#include "game/scripting/host/vector/svg_document.h"
+
+namespace VYRGames::Scripting::Ui {
+
+// 0 to 1, not multiplied by alpha.
+struct Rgba {
+    double R = 0, G = 0, B = 0, A = 0;
+
+    static Rgba Of(uint32_t color, double opacity = 1) {
+        return {(color >> 24) / 255., (color >> 16 & 255) / 255., (color >> 8 & 255) / 255., (color & 255) / 255. * opacity};
+    }
+    static Rgba Lerp(const Rgba& x, const Rgba& y, double f) {
+        return {x.R + (y.R - x.R) * f, x.G + (y.G - x.G) * f, x.B + (y.B - x.B) * f, x.A + (y.A - x.A) * f};
+    }
+    double Distance(const Rgba& o) const {
+        return std::max({std::abs(R - o.R), std::abs(G - o.G), std::abs(B - o.B), std::abs(A - o.A)});
+    }
+};
+
+inline bool IsInvertible(const Affine& matrix) {
+    return std::isfinite(matrix.Determinant()) && std::abs(matrix.Determinant()) >= 1e-18;
+}
+
+// A gradient as a function: from a point to its parameter, which runs from 0 to 1 over one period, and on to a colour.
+class GradientSampler {
+public:
+    // Its points are in the units that `view` maps the document to. None: the paint is no gradient that can be drawn.
+    static std::optional<GradientSampler> Of(const SvgPaint&, const Affine& view = {});
+
+    bool IsRadial() const { return gradient_->Radial && !degenerate_; }
+    Vec2 Focus() const { return toView_.Point(focus_); }
+    double Slope() const;  // of a linear one: how much the parameter changes over one unit
+
+    double ParameterAt(Vec2) const;  // always finite
+    // On a hard edge two colours are right: `reference` says from which side it is seen.
+    Rgba ColorOf(double t, double reference) const;
+    Rgba ColorOf(double t) const { return ColorOf(t, t); }
+    std::optional<double> NextCrossing(double t) const;  // the first kink of the colours above t
+
+private:
+    GradientSampler(const SvgGradient&, const Affine& toView);
+
+    const SvgGradient* gradient_;
+    Affine toView_, fromView_;
+    Vec2 axis_, focus_;
+    bool degenerate_;  // without extent: all has the last colour
+    std::vector<double> breakpoints_, mirrored_;
+};
+
+}  // namespace VYRGames::Scripting::Ui

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "game/scripting/host/vector/geometry.h"
+
+namespace VYRGames::Scripting::Ui {
+
+struct ShapeOutline {
+    Outline Commands;  // from the upper left of the element
+    bool EvenOdd = false;
+    bool Filled = true;  // false: it is only stroked
+};
+
+// Each kind has its own default for what is not given. Angles are degrees, clockwise from 12 o'clock.
+struct ShapeAttributes {
+    std::optional<double> StrokeWidth{}, Points{}, InnerRadius{}, CornerRadius{}, StartAngle{}, EndAngle{}, Thickness{},
+        Value{};
+    std::string Direction{};
+};
+
+// Figures that a document can show without a file. They fill their box, and keep their stroke inside it.
+namespace ShapeGeometry {
+
+constexpr std::array<std::string_view, 15> Kinds = {"rect",     "rounded-rect",  "ellipse", "line",  "arrow",
+                                                    "triangle", "polygon",       "star",    "ring",  "arc",
+                                                    "chevron",  "speech-bubble", "pill",    "ticks", "needle"};
+constexpr std::array<std::string_view, 4> Directions = {"right", "left", "up", "down"};
+constexpr std::array<std::string_view, 8> NumberAttributes = {"stroke-width", "points",    "inner-radius", "corner-radius",
+                                                              "start-angle",  "end-angle", "thickness",    "value"};
+
+// In place of what the outline held. It stays empty for an unknown kind, or where there is no room.
+void Build(ShapeOutline&, std::string_view kind, const ShapeAttributes&, double width, double height);
+
+}  // namespace ShapeGeometry
+}  // namespace VYRGames::Scripting::Ui

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/scripting/host/vector/svg_document.h"
+#include "game/scripting/host/vector/tessellation.h"
+
+namespace VYRGames::Scripting::Ui {
+
+// Each position is one vertex. The triangles face either way.
+struct StrokeMesh : VectorMesh {
+    std::vector<std::vector<Vec2>> Outlines;  // closed, round the stroked area
+};
+
+// For strokes in a gradient. Those in one colour are the painter's.
+namespace VectorStroke {
+
+StrokeMesh Build(std::span<const PathCommand>, double width, SvgLineCap, SvgLineJoin, double miterLimit, double tolerance,
+                 Effort&);
+
+}
+}  // namespace VYRGames::Scripting::Ui

@@ -1,0 +1,86 @@
+#include "engine/types/type.h"
+#include "game/scripting/host/ui/controls.h"
+#include "game/scripting/host/ui/script_ui.h"
+#include "game/scripting/scene/api/api.h"
+
+namespace VYRGames::Scripting::Engine::ScriptApi {
+
+namespace doc = engine::ui::doc;
+
+namespace {
+
+using Name = const std::string&;
+
+// An element as a script holds it: it leads down only, and does nothing once its document is gone.
+struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
+    using Held = std::shared_ptr<ElementHandle>;
+
+    ElementHandle(std::weak_ptr<Ui::ScriptUiView> owner, std::weak_ptr<doc::Element> held)
+        : view(std::move(owner)), element(std::move(held)) {}
+
+    std::weak_ptr<Ui::ScriptUiView> view;
+    std::weak_ptr<doc::Element> element;
+
+    static Held RootOf(const std::shared_ptr<Ui::ScriptUiView>& view) {
+        return view ? std::make_shared<ElementHandle>(view, view->Root) : nullptr;
+    }
+
+    template <class F> auto With(const F& use) const {
+        using Result = std::invoke_result_t<F, Ui::ScriptUiView&, doc::Element&>;
+        const auto owner = view.lock();
+        const auto held = element.lock();
+        return owner && held ? use(*owner, *held) : Result();
+    }
+
+    Held Query(Name name) const {
+        const auto found = With([&](auto&, doc::Element& here) { return here.Find(name); });
+        return found ? std::make_shared<ElementHandle>(view, found) : nullptr;
+    }
+    std::string Text() const {
+        return With([](auto&, doc::Element& here) { return Ui::TextOf(here); });
+    }
+    void SetText(Name text) {
+        With([&](auto& owner, doc::Element& here) { Ui::SetText(here, text, owner.Limits.TextLength); });
+    }
+    engine::Value Value() const {
+        return With([](auto&, doc::Element& here) { return Ui::ValueOf(here); });
+    }
+    void SetValue(const engine::Value& value) {
+        With([&](auto& owner, doc::Element& here) { Ui::SetValue(here, value, owner.Limits.TextLength); });
+    }
+    void SetClass(Name name, bool on) {
+        With([&](auto& owner, doc::Element& here) { owner.SetClass(here, name, on); });
+    }
+
+    static void Describe(engine::Type<ElementHandle>& t) {
+        t.Name("VYRGames.Scripting.Engine.ScriptApi.VisualElement");
+        t.Method("Find", &ElementHandle::Query);
+        t.Property("text", &ElementHandle::Text, &ElementHandle::SetText);
+        t.Property("value", &ElementHandle::Value, &ElementHandle::SetValue);
+        t.Method("Class", &ElementHandle::SetClass).Takes({"name", {"on", true}});
+    }
+};
+
+struct UiApi {
+    static Ui::ScriptUi* Shown() { return EngineScripting::Options().ScriptUi; }
+
+    static ElementHandle::Held Show(Name name) {
+        return Shown() ? ElementHandle::RootOf(Shown()->Show(CurrentScript(), name)) : nullptr;
+    }
+    static ElementHandle::Held Root(Name name) {
+        return Shown() ? ElementHandle::RootOf(Shown()->Find(CurrentScript(), name)) : nullptr;
+    }
+    static void Hide(Name name) {
+        if (Shown()) Shown()->Hide(CurrentScript(), name);
+    }
+
+    static void Describe(engine::Type<UiApi>& t) {
+        t.Name("VYRGames.Scripting.Engine.ScriptApi.UI");
+        t.Method("Show", &Show);
+        t.Method("Root", &Root);
+        t.Method("Hide", &Hide);
+    }
+};
+
+}  // namespace
+}  // namespace VYRGames::Scripting::Engine::ScriptApi

@@ -1,0 +1,244 @@
+#include "game/scripting/host/ui/script_ui.h"
+
+#include "engine/assets/assets.h"
+#include "engine/ui/doc/controls.h"
+#include "game/scripting/host/ui/controls.h"
+#include "game/scripting/host/ui/hud_view.h"
+#include "game/scripting/host/vector/icons.h"
+#include "game/scripting/scene/engine_scripting.h"
+#include "game/scripting/scene/mod_runtime.h"
+#include "tests/engine_test.h"
+#include "tests/game/scripting/mutation.h"
+
+namespace VYRGames::Scripting::Ui {
+namespace {
+
+using namespace Engine::Modding;
+using Tests::Times;
+
+std::string Uxml(const std::string& inside) { return "<UXML>" + inside + "</UXML>"; }
+
+// A mod whose document is "hud", on a screen whose lower right belongs to the game.
+struct ScriptUiTest : engine::EngineTest, IModHost, IScriptUiArea {
+    ScriptUiTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
+        EngineScripting::Options() = {.Features = EngineScriptFeature::UiToolkit, .ScriptUi = &ui};
+        ScriptCompileOptions options = EngineScriptConventions::DefaultCompileOptions();
+        options.Policy = EngineScriptPolicy::Build(EngineScriptFeature::UiToolkit);
+        EngineScriptPolicy::AddUsings(options, EngineScriptFeature::UiToolkit);
+        runtime =
+            &ModRuntime::Create(engine::SceneObject::Create("Mods"), *this, {options, EngineScriptValues::PropertyTypes()});
+    }
+    ~ScriptUiTest() override {
+        DestroyNow(runtime);
+        EngineScripting::Options() = {};
+    }
+
+    std::optional<std::string> Problem(const IModEntry&) override { return {}; }
+    engine::SceneObject* ResolveObject(const std::string&) override { return nullptr; }
+    engine::Task<engine::Ref<engine::SceneObject>> LoadPrefabAsync(std::string, engine::Ref<engine::Transform>,
+                                                                   std::string) override {
+        throw std::logic_error("there are no props");
+    }
+    void ShowProblem(const ModProblem& problem) override { problems += problem.Message(); }
+    std::span<const engine::Rect> Reserved() const override { return {&pedals, 1}; }
+
+    void Play(TextMap files, const std::string& source = "void OnModeStart() { UI.Show(\"hud\"); }") {
+        problems.clear();
+        mod.Files = std::move(files), mod.Source = source;
+        runtime->StartSession(nullptr, {&mod}, {});
+        runtime->Broadcast("OnModeStart");
+        Step(4);
+    }
+    void Step(int frames = 8) {
+        while (frames-- > 0) ui.Tick(), Frame();
+    }
+    ModScriptPtr Script() const { return runtime->Session()->Find("mod"); }
+    template <class T = doc::Element> T& Get(std::string_view name) { return *ui.Layers().at(0)->Element->Find<T>(name); }
+    bool TakesPointer(std::string_view name) { return Get(name).OnPanel()->Pick(Get(name).World().Centre()) != nullptr; }
+
+    const engine::Rect pedals{0.8f, 0.8f, 0.2f, 0.2f};
+    UiToolkitSurface surface{*engine::Assets::Load<doc::PanelSettings>("UI/mods/PanelSettings"), this};
+    ScriptUi ui{surface, EngineModClock::Instance()};
+    ModRuntime* runtime;
+    IModEntry mod{.Id = "mod", .Path = "Mods/A.cs"};
+    std::string problems;
+};
+
+TEST_F(ScriptUiTest, FilesKeepToTheSubset) {
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"a.uxml",
+         Uxml("<Style src='./a.uss'/><Stack gap='4'><Icon icon='flag' tint='red'/><Shape kind='arc' value='.5'/></Stack>"),
+         ""},
+        {"a.uxml", Uxml("<Image/>"), "element"},
+        {"a.uxml", Uxml("<Instance template='UI/AdminPanel'/>"), "element"},
+        {"a.uxml", Uxml("<Label style='background-image: url(UI/menu/logo)'/>"), "property"},
+        {"a.uxml", Uxml("<Label style='/*;background-image: url(UI/menu/logo);*/'/>"), "style"},
+        {"a.uxml", Uxml("<Label style='width: 1e30px'/>"), "value"},
+        {"a.uxml", Uxml("<Style src='../b/a.uss'/>"), "style"},
+        {"a.uxml", Uxml("<Style src='/UI/GameStyle.uss'/>"), "style"},
+        {"a.uxml", Uxml("<Svg src='..\\b.svg'/>"), "attribute"},
+        {"a.uxml", Uxml("<TextField password='true'/>"), "attribute"},
+        {"a.uxml", Uxml("<Slider high-value='NaN'/>"), "attribute"},
+        {"a.uxml", Uxml("<Shape kind='square'/>"), "attribute"},
+        {"a.uxml", Uxml("<Icon icon='nothing'/>"), "attribute"},
+        {"a.uxml", Uxml("<Button><Label/></Button>"), "children"},
+        {"a.uxml", Uxml(Times(201, "<Label/>")), "elements"},
+        {"a.uxml", Uxml(Times(1000, "<Stack>") + Times(1000, "</Stack>")), "depth"},
+        {"a.uxml", "<!DOCTYPE a [<!ENTITY b 'c'>]><UXML/>", "xml"},
+        {"a.USS", ".a:hover > Label { color: #999999; margin: 0 4px; transition: scale 200ms; }", ""},
+        {"a.uss", ".a { -x-font-definition: resource('Fonts/Title'); }", "property"},
+        {"a.uss", "@import 'b.uss';", "at-rule"},
+        {"a.uss", Times(300, "*,") + "* { color: red; }", "selectors"},
+        {"a.uss", std::string(40'000, ' '), "too-big"},
+        {"a.svg", "<svg viewBox='0 0 1 1'/>", "not-canonical"}};
+    for (const auto& [path, text, code] : cases) {
+        const UiDiagnostics found = UiMarkup::Diagnostics(path, text);
+        EXPECT_EQ(found.empty() ? "" : found[0].Code, code) << text.substr(0, 120);
+    }
+}
+
+TEST_F(ScriptUiTest, AllIconsAreCleanImages) {
+    ASSERT_TRUE(LucideIcons::Has("trophy"));
+    for (const std::string& id : LucideIcons::Ids()) {
+        const SvgDocument icon = SvgDocument::Parse(*LucideIcons::Svg(id));
+        EXPECT_TRUE(icon.Diagnostics.empty() && icon.Shapes.at(0).Stroke.Kind == SvgPaintKind::CurrentColor) << id;
+    }
+}
+
+TEST_F(ScriptUiTest, DocumentAndScriptFollowEachOther) {
+    Play({{"hud.uxml",
+           Uxml("<Label name='a' text='{laps} of {Twice()}'/><Label name='long' binding-path='story'/>"
+                "<Slider name='s' binding-path='laps' on-change='Changed'/><Button name='b' on-click='Close'/>")}},
+         "int laps = 2; string story = \"" + Times(300, "x") +
+             "\"; VisualElement hud; int Twice() => laps * 2;"
+             "void OnModeStart() { hud = UI.Show(\"hud\"); } void Changed() { hud.Find(\"b\").text = \"was \" + "
+             "hud.Find(\"s\").value; }"
+             "void Close() { UI.Hide(\"hud\"); hud.text = \"gone\"; if (UI.Root(\"hud\") == null) laps = 0; }");
+    ASSERT_EQ(problems, "");
+    EXPECT_EQ(TextOf(Get("a")), "2 of 4");
+    EXPECT_EQ(TextOf(Get("long")).size(), 200u);
+    Get<doc::Slider>("s").Set(7);
+    Step();
+    EXPECT_EQ(TextOf(Get("a")) + TextOf(Get("b")), "7 of 14was 7");
+
+    Get("b").Send(doc::Submit());
+    Step();
+    EXPECT_TRUE(ui.Layers().at(0)->Element->Children().empty());
+    EXPECT_EQ(Script()->Behaviour.Instance.Get("laps").Text() + problems, "0");
+    runtime->EndSession();
+    Step(1);
+    EXPECT_TRUE(ui.Layers().empty());
+}
+
+TEST_F(ScriptUiTest, AnEditWithAnErrorKeepsWhatIsShown) {
+    Play({{"hud.uxml", Uxml("<Label name='a' text='old'/>")}});
+    Script()->Files["hud.uxml"] = Uxml("\n<Svg src='none.svg'/>");
+    ui.Reload(Script());
+    EXPECT_EQ(problems, "Mods/A/hud.uxml(2): there is no file 'none.svg'");
+    EXPECT_EQ(TextOf(Get("a")), "old");
+    Script()->Files["hud.uxml"] = Uxml("<Label name='a' text='new'/>");
+    ui.Reload(Script());
+    EXPECT_EQ(TextOf(Get("a")), "new");
+}
+
+TEST_F(ScriptUiTest, AModCannotTakeThePointerFromTheGame) {
+    const std::pair<std::string, bool> cases[] = {
+        {"<Button name='a' style='width: 45%; height: 50%'/>", true},
+        {"<Button name='a' style='width: 55%; height: 50%'/>", false},
+        {"<Button name='a' style='width: 9%; height: 9%; scale: 9'/>", false},
+        {"<Button name='a' style='position: absolute; right: 0; bottom: 0'/>", false},
+        {"<Toggle name='a' class='wide' style='width: 40px'/>", false},
+        {"<Shape name='a' on-click='Go'/>", true},
+        {"<ProgressBar name='a' title='x' style='height: 100%'/>", false}};
+    for (const auto& [control, takes] : cases) {
+        Play({{"hud.uxml", Uxml("<Style src='a.uss'/>" + control)}, {"a.uss", ".wide * { width: 3000px; height: 900px; }"}});
+        EXPECT_EQ(TakesPointer("a"), takes) << control;
+    }
+    ui.InputAllowed = [] { return false; };
+    Play({{"hud.uxml", Uxml(cases[0].first)}});
+    EXPECT_FALSE(TakesPointer("a"));
+}
+
+TEST_F(ScriptUiTest, LimitsCountAllViewsOfAScript) {
+    const std::string curves = "<svg viewBox='0 0 9 9'><path d='M0 0" + Times(190, "c1e5 0 0 1e5 0 0") + "'/></svg>";
+    const std::tuple<std::string, std::size_t, std::string> cases[] = {
+        {"<Label/>", 8, "at most 8 UI files"},
+        {Times(80, "<Label/>"), 2, "at most 200 elements"},
+        {Times(20, "<Label text='{a}'/>"), 8, "at most 64 bindings"},
+        {"<Svg src='a.svg'/>", 3, "at most 150000 points"}};
+    for (const auto& [inside, shown, problem] : cases) {
+        TextMap files{{"a.svg", curves}};
+        for (int i = 0; i < 9; i++) files[std::to_string(i) + ".uxml"] = Uxml(inside);
+        Play(files, "void OnModeStart() { for (int i = 0; i < 9; i++) UI.Show(\"\" + i); }");
+        EXPECT_EQ(ui.Layers().at(0)->Views.size(), shown) << problem;
+        EXPECT_TRUE(problems.contains(problem)) << problems;
+    }
+    Play({{"hud.uxml", Uxml("")}},
+         "void OnModeStart() { for (int i = 0; i < 999; i++) { UI.Show(\"hud\"); UI.Hide(\"hud\"); } }");
+    EXPECT_TRUE(problems.contains("16 UI files a second")) << problems;
+}
+
+TEST_F(ScriptUiTest, SmallDrawingsDoNotStarveAnImageBesideThem) {
+    Play({{"hud.uxml", Uxml("<Svg name='a' src='a.svg'/>" + Times(150, "<Icon icon='flag'/>"))},
+          {"a.svg", "<svg viewBox='0 0 9 9'/>"}});
+    EXPECT_EQ(Get<Svg>("a").MostEffort, Effort().Left);
+}
+
+TEST_F(ScriptUiTest, SelectorsThatAlmostFitTakeNoExponentialTime) {
+    const std::clock_t start = std::clock();
+    Play({{"hud.uxml", Uxml("<Style src='a.uss'/>" + Times(15, "<Stack>") + Times(180, "<Label/>") + Times(15, "</Stack>"))},
+          {"a.uss", Times(250, "#none * * * * * * * * * * * { color: red; }")}});
+    EXPECT_EQ(problems, "");
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+}
+
+TEST_F(ScriptUiTest, TheHudShowsItsModelAndLetsThePointerThrough) {
+    UiToolkitScriptHud hud(surface, EngineModClock::Instance());
+    Play({{"hud.uxml", Uxml("<Label name='a'/>")}});
+    hud.Text("lap", "LAP 2", "top", "title");
+    hud.Model.Bar("fuel", 0.5f, "FUEL", "bottom");
+    hud.ShowError("only for authors");
+    Step();
+    doc::Panel& panel = *Get("a").OnPanel();
+    EXPECT_TRUE(panel.Shows("LAP 2"));
+    EXPECT_FALSE(panel.Shows("only for authors"));
+    const auto bar = panel.Top().Find<doc::ProgressBar>();
+    EXPECT_EQ(bar->Value(), 50);
+    EXPECT_EQ(panel.Pick(bar->World().Centre()), nullptr);
+    hud.Model.Clear();
+    EXPECT_FALSE(panel.Shows("LAP 2"));
+}
+
+TEST_F(ScriptUiTest, MutatedDocumentsDoNoHarm) {
+    constexpr std::string_view kNasty[] = {"0", "-1", "4096", "-4096", "1e-30", "1e38", "NaN", "999999", ".5"};
+    const std::string document = Uxml(
+        "<Style src='a.uss'/><Stack gap='4' direction='row' style='width: 90%; font-size: 120%; flex-wrap: wrap'>"
+        "<Shape kind='arc' thickness='9' start-angle='10' end-angle='200' value='.5' stroke='red' stroke-width='2'/>"
+        "<Shape kind='star' points='5' inner-radius='.4' style='width: 50px; padding: 2px'/><Icon icon='flag' "
+        "stroke-width='3'/>"
+        "<Label text='&lt;size=20>a b {c}'/><SliderInt low-value='1' high-value='5' value='2'/><Slider high-value='3' "
+        "value='1'/>"
+        "<ProgressBar low-value='0' high-value='9' value='4'/><TextField value='x'/></Stack>");
+    const std::string sheet =
+        "Stack > * { flex: 1 2 30px; margin: 2px 3%; letter-spacing: 1px; scale: 1 1; rotate: 5deg; "
+        "border-width: 1px; border-radius: 4px; transition: width 1s; text-outline-width: 1px; height: 40px; }";
+    std::mt19937 random(3);
+    Play({});
+    runtime->Reporter = ModReporter();  // hundreds of refusals would fill the log
+    int shown = 0;
+    for (int i = 0; i < 400; i++) {
+        Script()->Files = {{"hud.uxml", i % 2 ? Tests::Mutated(document, random, kNasty) : document},
+                           {"a.uss", i % 2 ? sheet : Tests::Mutated(sheet, random, kNasty)}};
+        ui.Clear();
+        const auto view = ui.Show(Script(), "hud");
+        if (!view) continue;
+        Step(2);
+        engine::ui::Batch batch;
+        view->Root->OnPanel()->Draw(batch);
+        shown++;
+    }
+    EXPECT_GT(shown, 80);
+}
+
+}  // namespace
+}  // namespace VYRGames::Scripting::Ui
