@@ -2,6 +2,7 @@
 //     mark memory              remembers it
 //     expect memory 1000 40    it has never been more than the first number, and has grown by at most the second since then
 #include <fmt/format.h>
+#include <malloc.h>
 #include <fstream>
 
 #include "engine/core/error.h"
@@ -30,7 +31,9 @@ Task<> Mark(std::vector<std::string>) {
 Task<> Expect(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the most, and how much it may have grown");
     const int now = Megabytes("VmRSS:"), peak = Megabytes("VmHWM:");
-    const std::string found = fmt::format("Memory: {} MB, {:+} since the mark, {} at its peak", now, now - marked, peak);
+    const struct mallinfo2 heap = mallinfo2();
+    const std::string found = fmt::format("Memory: {} MB, {:+} since the mark, {} at its peak; {} of the heap are in use",
+                                          now, now - marked, peak, (heap.uordblks + heap.hblkhd) >> 20);
     if (peak > std::stoi(words[0]) || now - marked > std::stoi(words[1])) throw Error(found);
     Log::Info(found);
     co_return;

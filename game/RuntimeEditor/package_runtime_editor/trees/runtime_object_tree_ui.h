@@ -45,7 +45,7 @@ protected:
 
     virtual int32_t CheckObjectDeleteInProgress(const ObjectTreeItemData&) const {
         return 0;
-    }                                                                          // whose place a new item takes
+    }  // whose place a new item takes
     virtual bool IsLeftOut(const ObjectTreeItemData&) const { return false; }  // whatever matches
 
     void Invalidate() { stale_ = true; }
