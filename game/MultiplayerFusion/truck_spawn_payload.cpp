@@ -8,6 +8,7 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
+#include "game/data/records/truck_state.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -18,6 +19,15 @@ using namespace engine;
 using namespace game;
 
 namespace MultiplayerFusion {
+
+TruckHit TruckHit::From(const GameEntities::Hit& hit) { return {hit.childId, hit.position, hit.direction, hit.power, hit.normal}; }
+GameEntities::Hit TruckHit::ToHit() const { return {position, direction, normal, {}, power, childId}; }
+
+std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit> hits, std::size_t most) {
+    std::vector<TruckHit> first(std::min(hits.size(), most));
+    std::ranges::transform(hits.first(first.size()), first.begin(), &TruckHit::From);
+    return first;
+}
 
 TruckSpawnPayload BuildAssetPayload(const TruckAsset& truck) {
     TruckSpawnPayload payload;
@@ -77,9 +87,24 @@ TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
         throw FormatError("The truck's build data names something that is no part.");
     // Written so that what is no number fails, too.
     if (!(Length(payload.BodyPosition) < 20 && Length(payload.BodyRotation) < 2000) || payload.Horsepower < 0 ||
-        payload.Horsepower > 100'000 || payload.Upgrades.size() > 64)
+        payload.Horsepower > 100'000 || payload.Upgrades.size() > 64 || payload.Damage.size() > TruckSpawnPayload::MaxTruckHits || payload.Failures.size() > 256)
         throw FormatError("The truck's build data is out of all measure.");
     return payload;
+}
+
+void TruckHit::Describe(Type<TruckHit>& t) {
+    t.Name("MultiplayerFusion.TruckHit").Storable();
+    t.Field("childId", &TruckHit::childId);
+    t.Field("position", &TruckHit::position);
+    t.Field("direction", &TruckHit::direction);
+    t.Field("power", &TruckHit::power);
+    t.Field("normal", &TruckHit::normal);
+}
+
+void TruckSpawnPayload::Failure::Describe(Type<Failure>& t) {
+    t.Name("MultiplayerFusion.TruckSpawnPayload+Failure").Storable();
+    t.Field("id", &Failure::id);
+    t.Field("param", &Failure::param);
 }
 
 void TruckSpawnPayload::Upgrade::Describe(Type<Upgrade>& t) {
@@ -107,6 +132,8 @@ void TruckSpawnPayload::Describe(Type<TruckSpawnPayload>& t) {
     t.Field("RewardData", &TruckSpawnPayload::RewardData);
     t.Field("LiveryEventObjectId", &TruckSpawnPayload::LiveryEventObjectId);
     t.Field("LiveryKtx2Url", &TruckSpawnPayload::LiveryKtx2Url);
+    t.Field("Damage", &TruckSpawnPayload::Damage);
+    t.Field("Failures", &TruckSpawnPayload::Failures);
 }
 
 }  // namespace MultiplayerFusion

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <list>
+#include <random>
 
 #include "engine/net/session/relay_room.h"
 
@@ -61,7 +62,12 @@ struct RelayCore::Impl {
     std::list<Hosted> sessions = {};
     double clock = 0;
     uint32_t version = 1;  // that changes get; it grows after each sending
-    uint32_t names = 0;
+
+    // By chance: sessions of all relays meet in one directory, and a private one must not be guessed.
+    static std::string NewName() {
+        std::random_device chance;
+        return "match " + std::to_string(uint64_t(1) << 63 | uint64_t(chance()) << 32 | chance());
+    }
 
     int Tick() const { return 1 + int(clock / kTickSeconds); }
     uint32_t Milliseconds() const { return uint32_t(uint64_t(clock * 1000)); }
@@ -103,7 +109,7 @@ struct RelayCore::Impl {
     void Create(Guest& guest) {
         guest.at = &sessions.emplace_back(guest.gameVersion);
         SessionInfo& info = guest.at->room.info;
-        info.name = !guest.wish.name.empty() ? guest.wish.name : "match " + std::to_string(++names);
+        info.name = !guest.wish.name.empty() ? guest.wish.name : NewName();
         info.mostPlayers = std::max(guest.wish.players, 1);
         info.properties = guest.wish.properties;
         Admit(guest);

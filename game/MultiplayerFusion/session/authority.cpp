@@ -42,11 +42,13 @@ static constexpr int failedStateAuthPingLimit = 10;
 static constexpr double stateAuthorityCheckRepeatRate = 0.8, kAnnounceEvery = 0.25, kTimeToClaim = 1.2;  // seconds
 
 void SystemsStateAuthorityHandler::OnAwake() {
-    if (FusionUtility::Instance) FusionUtility::Instance->SetSSAHandler(this);
+    FusionUtility* const hub = FusionUtility::Instance.Get();
+    if (hub && !(hub->SSAHandler && hub->SSAHandler->Network())) hub->SetSSAHandler(this);  // anybody can spawn a second one
 }
 
 // Its first holder is told of no change. Silent, he would be deposed by the first watchdog that is started.
 void SystemsStateAuthorityHandler::OnSpawned() {
+    GetObject().KeepAcrossLoads();
     if (IsMine()) net_networkSystemsStateAuth = Network()->StateAuthority(), Announce();
 }
 

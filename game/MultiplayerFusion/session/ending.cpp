@@ -5,6 +5,8 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "game/MultiplayerFusion/entities/network_player.h"
+#include "game/MultiplayerFusion/entities/player_data.h"
+#include "game/MultiplayerFusion/finding/matchmaking_coordinator.h"
 #include "game/MultiplayerFusion/session/fusion_launcher.h"
 #include "game/MultiplayerFusion/truck/network_truck.h"
 #include "game/driving/vehicle/car_controller.h"
@@ -77,6 +79,7 @@ void ResetNetworkedState() {
 
 void FusionLauncher::LeaveSession() {
     if (CarController* own = NetworkTruck::LocalCarController()) own->DeInitialise(true);
+    NetworkGamemodePlayerData::Despawn();
     ShutdownForModeExit();
     OnReturnToMultiplayerMenu.Raise();
 }
@@ -84,6 +87,7 @@ void FusionLauncher::LeaveSession() {
 void FusionLauncher::ShutdownForModeExit() {
     m_intentionalLeave = true;
     m_isReconnecting = false;
+    MatchmakingCoordinator::Stop();
     if (const Ref<NetworkSession> runner = std::exchange(networkRunner, {})) {
         runner->RemoveTarget(*this);
         runner->End().Forget();
@@ -109,7 +113,7 @@ void FusionLauncher::OnEnded(NetworkSession& runner, EndReason reason) {
 
 Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool backgroundInducedTimeout) {
     co_await Frames(2, Life());  // whoever awaited the start sees "Failed" first
-    if (networkRunner) co_return;
+    if (networkRunner || m_intentionalLeave) co_return;
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
     if (const HumanReason human = ShutdownReasonToHuman(reason); !human.title.empty() && !backgroundInducedTimeout) {
         const auto text = LanguageKey::Raw(human.title + " : " + human.body);

@@ -102,6 +102,7 @@ void FusionLauncher::EvictStaleReassemblyBuffers() {
 void FusionLauncher::Describe(Type<FusionLauncher>& t) {
     t.Name("MultiplayerFusion.FusionLauncher").Base<Behaviour>();
     t.Field("fussionSessionInfoPrefab", &FusionLauncher::fussionSessionInfoPrefab);
+    t.Field("authorityHandlerPrefab", &FusionLauncher::authorityHandlerPrefab);
 }
 
 }  // namespace MultiplayerFusion

@@ -39,7 +39,7 @@ public:
     static inline constinit engine::Event<> OnReturnToMultiplayerMenu;  // the session is over, and no other follows
 
     engine::Ref<NetworkSession> networkRunner;
-    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab;
+    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab;  // the first stays with the master
 
     // ---- Starting. ConnectionStatus tells how it went ----
     void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there

@@ -2,6 +2,7 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "game/MultiplayerFusion/entities/network_player.h"
+#include "game/MultiplayerFusion/finding/region_ping_service.h"
 #include "game/MultiplayerFusion/session/fusion_launcher.h"
 #include "game/MultiplayerFusion/session/fusion_session_info.h"
 #include "game/MultiplayerFusion/session/fusion_utility.h"
@@ -55,7 +56,7 @@ std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
                       {"levelId", text("LevelID")},
                       {"runMode", text("RunMode")},
                       {"joinCode", text("JoinCode")},
-                      {"maxPing", 0}};
+                      {"maxPing", matchmaking ? RegionPingService::MaxPingMs() : 0}};
 }
 
 Task<> FusionSessionInfo::Beat() {

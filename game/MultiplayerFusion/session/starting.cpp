@@ -9,6 +9,7 @@
 #include "engine/core/utf16.h"
 #include "engine/net/session/regions.h"
 #include "engine/scene/scene_object.h"
+#include "game/MultiplayerFusion/finding/session_list_tracker.h"
 #include "game/MultiplayerFusion/session/fusion_launcher.h"
 #include "game/MultiplayerFusion/session/fusion_utility.h"
 #include "game/qa/core/snagwire.h"
@@ -57,6 +58,7 @@ std::string FusionLauncher::DeriveJoinCode(std::string_view deviceId) {
 Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs request, bool reclaimMemory, Cancel cancel) {
     const Ref<NetworkSession> runner = networkRunner;
     const auto isWanted = [&] { return !IsDestroyed() && !m_intentionalLeave && runner && networkRunner == runner; };
+    SessionListTracker::StopTracking();
     co_await NextFrame(Life());
     if (reclaimMemory) co_await Assets::DropUnused();
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
@@ -80,6 +82,7 @@ void FusionLauncher::CaptureReconnectTarget(std::string regionKey) {
 bool FusionLauncher::SpawnSessionObjects() {
     try {
         networkRunner->Spawn(*fussionSessionInfoPrefab);
+        networkRunner->Spawn(*authorityHandlerPrefab);
         return true;
     } catch (const Error&) {
         Log::Exception(std::current_exception(), this);

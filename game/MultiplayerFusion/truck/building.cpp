@@ -12,7 +12,7 @@
 #include "game/MultiplayerFusion/session/player_text.h"
 #include "game/MultiplayerFusion/truck/network_truck.h"
 #include "game/RuntimeEditor/scene_manager.h"
-#include "game/driving/damage/damage_controller.h"
+#include "game/data/store/truck_damage.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/qa/core/snagwire.h"
 #include "game/shell/factory/truck_body_fitting.h"
@@ -44,6 +44,15 @@ void StashPendingSpawnPayload(NetworkId truck, PlayerRef from, Bytes payload) {
     stash[truck] = {from, std::move(payload), now};
 }
 
+// To the others, rather sound and plain than unseen.
+Bytes EncodeToFit(TruckSpawnPayload payload) {
+    if (Bytes whole = SerializeSpawnPayload(payload); whole.size() <= kLargestPayload) return whole;
+    payload.Damage.clear();
+    if (Bytes sound = SerializeSpawnPayload(payload); sound.size() <= kLargestPayload) return sound;
+    payload.RewardData.clear();
+    return SerializeSpawnPayload(payload);
+}
+
 }  // namespace
 
 // ---- Where it is spawned
@@ -61,13 +70,8 @@ void NetworkTruck::BeginBuilding() {
     if (m_spawnTruckAsset) {
         TruckSpawnPayload payload = BuildAssetPayload(*m_spawnTruckAsset);
         payload.Revision = TruckRevision;
-        Bytes encoded = SerializeSpawnPayload(payload);
-        if (encoded.size() > kLargestPayload) {  // to the others, rather plain than unseen
-            TruckSpawnPayload plain = payload;
-            plain.RewardData.clear();
-            encoded = SerializeSpawnPayload(plain);
-        }
-        ApplyTruckSnapshot(payload, std::move(encoded));
+        if (const auto saved = game::Database::GetTruckDamage(truckOID)) payload.Damage = BuildDamageHits(saved->hits);
+        ApplyTruckSnapshot(payload, EncodeToFit(payload));
         return BroadcastSpawnPayload();
     }
     for (Renderer* renderer : GetAll<Renderer>(Where::Below, Inactive::Include))
@@ -130,10 +134,10 @@ void NetworkTruck::ApplyTruckSnapshot(const TruckSpawnPayload& payload, Bytes en
     truckOID = payload.TruckOID;
     TruckName = payload.DisplayName;
     GetObject().SetName(fmt::format("NetworkTruck {0}: {1}", OwnerPlayerRef.Get(), TruckName));
-    if (!IsMine() && CarController->damageController) CarController->damageController->SetEnabled(false);
     for (const Ref<Renderer>& hidden : std::exchange(m_preSpawnedHiddenRenderers, {}))
         if (hidden) hidden->SetEnabled(true);
     Dress(*CarController, payload);
+    SetupDamage(payload);
 
     game::Snagwire::MemoryMark(fmt::format("mp: truck built {} {}", payload.Chassis, IsMine() ? "local" : "remote"));
     OnTruckSpawnedAction.Raise(*this);

@@ -6,7 +6,6 @@
 #include "engine/types/type.h"
 #include "game/MultiplayerFusion/entities/network_entity.h"
 #include "game/MultiplayerFusion/session/fusion_session_info.h"
-#include "game/driving/damage/damage_controller.h"
 #include "game/driving/vehicle/car_controller.h"
 
 using namespace engine;
@@ -32,7 +31,7 @@ bool NetworkTruck::IsDrivenByLocalPlayer() const {
 
 // Also a bot's, and one that was left behind: neither may move the player's camera or sound like his own.
 void NetworkTruck::UpdateRemoteProxy() {
-    CarController->IsRemoteProxy = !IsOwnedByLocalPlayer() && !IsDrivenByLocalPlayer();
+    CarController->IsRemoteProxy = !(m_spawnTruckAsset && IsOwnedByLocalPlayer()) && !IsDrivenByLocalPlayer();
 }
 
 void NetworkTruck::OnSpawned() {
@@ -65,12 +64,12 @@ void NetworkTruck::OnPhysics() {
 
 void NetworkTruck::OnAuthorityChanged() {
     follower.ResetSnapshotBuffer();
+    if (IsTruckBuilt()) SyncDamageAuthority();
     const FusionSessionInfo* const session = FusionSessionInfo::Current();
     if (!session) return;
     if (IsMine() && !IsOwnedByLocalPlayer() && !session->IsInGame() && session->despawnTrucksOnOwnerChanged)
         return Network()->Session().Despawn(*Network());
     if (IsMine()) BroadcastSpawnPayload();
-    if (CarController->damageController) CarController->damageController->SetEnabled(IsMine());
     OnStateAuthorityChangedAction.Raise();
 }
 
@@ -80,6 +79,8 @@ void NetworkTruck::OnDespawned(bool stillConnected) {
     CancelCalls();
     fireAction.reset();
     if (Local == this) Local = nullptr;
+    damageHooks.clear();
+    SaveDamage();
     CarController->DeInitialise();
     NetworkEntity* const owner = NetworkEntity::GetEntity(OwnerEntityId);
     if (owner && owner->IsMine() && owner->TruckObject.Get() == Network()->Id()) owner->TruckObject = NetworkId();

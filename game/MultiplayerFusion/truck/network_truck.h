@@ -18,7 +18,8 @@ class Renderer;
 }  // namespace engine
 namespace game {
 class CarController;
-}
+class DamageTarget;
+}  // namespace game
 
 namespace MultiplayerFusion {
 
@@ -27,7 +28,7 @@ struct ReliableDataSet;
 
 // What a truck is to a session. It sits on every chassis, and does nothing on one that no session has spawned.
 // Source files: network_truck.cpp (life), building.cpp (from a bare chassis to somebody's truck), driving.cpp,
-// following.cpp, placing.cpp, scores.cpp.
+// following.cpp, placing.cpp, damage.cpp, scores.cpp.
 class NetworkTruck final : public engine::NetworkBehaviour {
     template <class T> using Net = engine::Net<T>;
     template <class T> using Ref = engine::Ref<T>;
@@ -62,6 +63,10 @@ public:
     Net<Quat> networkRotation{this};
     Net<bool> Net_InitialPositionSet{this};  // by a match, once the truck is at its start
     Net<int> TeleportTick{this};             // counts placements: the others jump, instead of gliding there
+    engine::NetArray<TruckHit, 64> net_liveHits{this};  // rings: number n is at n modulo their size
+    Net<uint32_t> net_liveHitTotal{this}, net_damageEpoch{this};  // the epoch counts repairs
+    engine::NetArray<uint32_t, 16> net_liveBreaks{this};  // pieces that fell: part << 20 | number
+    Net<uint32_t> net_liveBreakTotal{this};
     Net<int> changed_TotalScore{this, &Self::OnScoreChanged};
     Net<float> longestJump{this}, highestJump{this};
     Net<uint8_t> bestMultiplier{this};
@@ -103,6 +108,15 @@ public:
     void ClearForces();
     void Respawn();
 
+    // ---- Damage. It happens on the authority, and the others repeat it ----
+    int RepairCost = 0;
+    bool CanRepair = false;
+    void SetUpRepair();  // works out these two
+    Remote<> RPC_RepairTruck{this, From::Authority, To::All, &Self::RepairAll};
+    void Repair(bool failuresOnly);  // on this peer
+    void DeleteDestroyedWheels();
+    std::vector<TruckHit> CurrentDamageHits() const;
+
     // ---- Tricks ----
     struct TrickStats {
         int total = 0;
@@ -126,7 +140,7 @@ public:
 
     void OnSpawned() override;
     void OnPhysics() override;
-    void OnNetworkFrame() override { DrainPendingSpawnPayload(); }
+    void OnNetworkFrame() override { DrainPendingSpawnPayload(), ConsumeLiveDamage(); }
     void OnCollisionEnter(const engine::Collision& contact) override { RegisterTruckContact(contact, true); }
     void OnCollisionStay(const engine::Collision& contact) override { RegisterTruckContact(contact, false); }
     void OnAuthorityChanged() override;
@@ -149,6 +163,10 @@ private:
     Remote<TrickStats> RPC_SubmitTrickStats{this, From::Anyone, To::Authority, &Self::TakeTrickStats};
     Remote<Vec3, Quat, bool, bool> RPC_MoveViaController{this, From::Anyone, To::Authority, &Self::PerformMoveViaController};
     Remote<Vec3, Quat, bool> RPC_SetTransformDirect{this, From::Anyone, To::Authority, &Self::PerformSetTransformDirect};
+
+    Remote<> RPC_DropTarp{this, From::Authority, To::Others, &Self::DropTarp};
+    Remote<uint8_t> RPC_RemoveWheel{this, From::Authority, To::All, &Self::RemoveWheel};
+    Remote<uint8_t, int> RPC_TruckFailure{this, From::Authority, To::All, &Self::Fail};
 
     PlayerRef LocalPlayer() const;
     void UpdateRemoteProxy();
@@ -187,6 +205,19 @@ private:
     void PerformSetTransformDirect(Vec3, Quat, bool kinematicAfterMove);
     void PerformTransformOperation(bool kinematicAfterMove, const auto& place);
 
+    // damage.cpp
+    engine::List<game::DamageTarget*> DamageTargets() const;
+    void SetupDamage(const TruckSpawnPayload&);
+    void SyncDamageAuthority();
+    void SkipLiveDamage();
+    void ConsumeLiveDamage();
+    void DropTarp();
+    void RemoveWheel(uint8_t corner);
+    void Fail(uint8_t id, int param);
+    void RepairAll() { Repair(false); }
+    void UpdateCachedFailures();
+    void SaveDamage() const;
+
     // scores.cpp
     void OnScoreChanged() { OnScoreUpdatedAction.Raise(DriverPlayerRef); }
     void TakeTrickStats(Sender, TrickStats);
@@ -202,6 +233,11 @@ private:
     int m_appliedSpawnRevision = 0;
     double m_nextSpawnPayloadRequestTime = 0;
     std::vector<Ref<engine::Renderer>> m_preSpawnedHiddenRenderers;
+
+    std::vector<engine::Subscription> damageHooks;                  // on the authority
+    std::vector<TruckSpawnPayload::Failure> waitingFailures;  // until there is a rig to break
+    std::vector<int> wheelsToDestroy;                         // corners
+    uint32_t m_liveHitsConsumed = 0, m_liveBreaksConsumed = 0, m_liveEpochSeen = 0;
 
     Follower follower;
     int m_lastSeenTeleportTick = -1;

@@ -61,6 +61,7 @@ void NetworkTruck::RPC_RequestTruckSwitch() {
     if (!player)
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local NetworkPlayer missing for {}", LocalPlayer()));
+    SaveDamage();  // the new one is built before this one goes, and may be the same truck
     player->ReplaceTruck(GetTransform().Position(), GetTransform().Rotation());
     if (Network() && player->Truck() != this) RPC_RequestTruckSwitchInternal();
 }

@@ -72,7 +72,8 @@ void DamageController::BodyCollision(const Collision& collision) {
     const bool fromAnother = !collision.other.GetTransform().IsUnder(GetTransform());
     if (fromAnother) hitCount++;
     if (collision.otherBody) OnRigidbodyCollision.Raise(*collision.otherBody);
-    if (fromAnother && Time::Reached(_nextBodyCollisionTime)) {
+    const bool isDentedElsewhere = !Enabled() && Car() && Car()->IsRemoteProxy;  // its peer tells of every dent
+    if (fromAnother && !isDentedElsewhere && Time::Reached(_nextBodyCollisionTime)) {
         _nextBodyCollisionTime = Time::Now() + kDentInterval;
         const DentChance chance = DentChance::Draw();
         for (const Ref<DamageTarget>& target : damageTargets)

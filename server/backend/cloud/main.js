@@ -7,6 +7,7 @@ require('./reviews');
 require('./boards');
 require('./props');
 require('./scripts');
+require('./sessions');
 
 Parse.Cloud.define('GetGameConfig_v2', () => ({
   success: true,

@@ -5,25 +5,31 @@
 #include <sys/wait.h>
 #include <deque>
 
+#include "engine/assets/assets.h"
 #include "engine/net/session/line.h"
 #include "engine/net/session/session.h"
+#include "engine/scene/instantiate.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/MultiplayerFusion/diagnostics/open_session.h"
 #include "game/MultiplayerFusion/entities/network_player.h"
 #include "game/MultiplayerFusion/session/fusion_utility.h"
 #include "game/MultiplayerFusion/truck/network_truck.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
+#include "game/driving/vehicle/car_controller.h"
 #include "game/levels/objects/level.h"
-#include "tests/game/driving/truck_fixture.h"
+#include "tests/engine_test.h"
 
 namespace MultiplayerFusion {
 
 // A game has one hub and one world, so the guest is a second process that runs the same test. The two take each frame
 // together, and the guest's packets pass between frames, 50 ms late each way: no clock has a say, and every run is the same.
 // Both must step equally often. What fails in the guest fails the host's test.
-class TwoGamesTest : public game::TruckTest {
+class TwoGamesTest : public engine::EngineTest {
 protected:
-    TwoGamesTest() {
+    TwoGamesTest() : EngineTest({.content = {"content", "tests/game/multiplayer/content"}, .pictures = false, .firstScene = false}) {
+        engine::Instantiate(*engine::Assets::Load<engine::SceneObject>("FlatGround"));
         isGuest ? BeGuest() : StartGuest();
         for (const engine::Task<> opening = game::Database::OpenAsync(); !opening.Done();) Frame();
         game::Level::Current = &engine::SceneObject::Create("Level").Add<game::Level>();
@@ -54,7 +60,6 @@ protected:
         if (guest == isGuest) {
             NetworkPlayer::Local->SpawnTruck(at + engine::Vec3{0, 1, 0}, {}, game::Database::Truck(truckOID));
             game::CarController& truck = *NetworkTruck::Local->CarController;
-            truck.AddController(std::make_shared<Driver>());
             truck.Initialise(true);
             truck.MoveToGround(at + engine::Vec3{0, 1, 0}, {});
         }

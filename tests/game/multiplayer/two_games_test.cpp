@@ -1,10 +1,17 @@
 #include "tests/game/multiplayer/two_games.h"
 
 #include "engine/physics/body.h"
+#include "engine/scene/find.h"
+#include "game/MultiplayerFusion/entities/player_data.h"
+#include "game/MultiplayerFusion/props/network_props.h"
 #include "game/MultiplayerFusion/session/authority.h"
 #include "game/MultiplayerFusion/session/fusion_launcher.h"
 #include "game/MultiplayerFusion/session/fusion_session_info.h"
+#include "game/data/store/truck_damage.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 using namespace game;
@@ -27,6 +34,11 @@ protected:
     static NetworkTruck& Checked(int player) { return *Ref(TruckOf(player)); }
     static InputBase& Pedals(const NetworkTruck& truck) { return *truck.CarController->inputController; }
     static Vec3 Place(const NetworkTruck& truck) { return truck.GetTransform().Position(); }
+    static DamageController& Damage(const NetworkTruck& truck) { return *truck.CarController->damageController; }
+    static void Dent(const Component& whole) {
+        whole.Get<DamageTarget>(Where::Below)->DeformMesh({{0, 0.9f, 2}, {0, -1, 0}, {0, -1, 0}, {}, 0.2f});
+    }
+    static void Spawn(const char* name, Vec3 at = {}) { FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>(name), at); }
     static FusionLauncher& Launcher() { return *FusionUtility::Instance->FusionLauncher; }
 };
 
@@ -95,6 +107,74 @@ TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) 
     if (!isGuest) FusionUtility::Instance->DespawnNetworkBot(bot);
     Play(0.3);
     EXPECT_FALSE(botsTruck);
+}
+
+TEST_F(TogetherTest, DentsAndLostWheelsShowOnBothUntilItsAuthorityRepairsIt) {
+    NetworkTruck& truck = Checked(kHost);
+    if (!isGuest) Dent(truck), Dent(truck), Damage(truck).RemoveWheel(1, true);
+    if (isGuest) truck.RPC_RepairTruck(), Damage(truck).RemoveWheel(2, true), Damage(truck).RestoreWheel(2);
+    Play(0.3);
+    EXPECT_EQ(truck.CurrentDamageHits().size(), 2u);
+    EXPECT_TRUE(Damage(truck).wheels[1]->broken);
+    EXPECT_FALSE(Damage(truck).wheels[2]->broken);
+
+    if (!isGuest) Dent(truck), truck.RPC_RepairTruck();
+    Play(0.3);
+    EXPECT_TRUE(truck.CurrentDamageHits().empty());
+    EXPECT_FALSE(Damage(truck).wheels[1]->broken);
+}
+
+TEST_F(TogetherTest, ATruckKeepsItsDentsAndALatecomerSeesThemAndWhatHasFailed) {
+    if (!isGuest) Dent(Own()), Own().RPC_RequestTruckSwitch(), Own().CarController->Initialise(true);
+    Play(0.1);
+    EXPECT_EQ(Database::GetTruckDamage(kBeast).has_value(), !isGuest);
+    if (!isGuest) Damage(Own()).RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(3, 1), true);
+    if (isGuest) CutGuestsLine();
+    Play(2);
+    EXPECT_GT(Checked(kHost).Get<DamageTarget>(Where::Below)->Total(), 0);
+    EXPECT_TRUE(Damage(Checked(kHost)).wheels[3]->broken);
+}
+
+TEST_F(TogetherTest, FailuresOfPartsThatNoTruckHasDoNoHarm) {
+    for (int id = 0; id <= kFailureKinds && !isGuest; id++)
+        for (const int param : {-1, 4, 0xFFFF, TruckFailureParam::Pack(7, 1), TruckFailureParam::Pack(0, 0x7FFF)})
+            Damage(Own()).OnFailure(TruckFailureId(id), param);
+    Play(1);
+    EXPECT_LT(Length(Place(Checked(kHost))), 20);
+}
+
+TEST_F(TogetherTest, WhoeverDrivesIntoAPropSimulatesItForBoth) {
+    if (!isGuest) Spawn("Crate", {20, 1, 8});
+    if (isGuest) Pedals(Own()).throttle = 0.5f;
+    Play(2);
+    Pedals(Own()).throttle = 0;
+    Play(1);
+    const auto& crate = *Ref(Find::First<NetworkDynamicProp>());
+    EXPECT_EQ(crate.IsMine(), isGuest);
+    EXPECT_GT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 1);
+}
+
+TEST_F(TogetherTest, PiecesFallAndDentsShowOnBothAndGoOnWhenTheHostLeaves) {
+    if (!isGuest) Spawn("Wreck", {50, 0, 0}), Dent(*Find::First<NetworkDamageSync>());
+    Play(1);
+    const auto& wreck = *Ref(Find::First<NetworkDestructible>());
+    const Ref<Transform> piece = wreck.GetTransform().Find("Piece");
+    EXPECT_NEAR(piece->Position().y, 96, 1.5);
+    EXPECT_GT(wreck.Get<DamageTarget>(Where::Below)->Total(), 0);
+    if (!isGuest) Launcher().LeaveSession();
+    Play(2);
+    EXPECT_TRUE(!isGuest || piece->Position().y < 85);
+}
+
+TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
+    Spawn("Multiplayer/FreestylePlayerData");
+    Play(0.3);
+    std::vector<int> told;
+    const Subscription listening = NetworkFreestylePlayerData::OnOvertimeChanged.Add([&](PlayerRef player, bool) { told.push_back(player.number); });
+    if (isGuest)
+        for (const int player : {kHost, kGuest}) NetworkFreestylePlayerData::GetData({player})->SetOvertime(true);
+    Play(0.3);
+    EXPECT_EQ(told, std::vector{kGuest});
 }
 
 TEST_F(TogetherTest, TheGuestInheritsTheSessionAndClearsTheHostAway) {

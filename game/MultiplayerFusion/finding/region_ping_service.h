@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+
+// How far away the regions of engine::Regions are, and where the player wants to play. Pings are milliseconds.
+namespace MultiplayerFusion::RegionPingService {
+
+inline constexpr int NoPingLimit = 0;
+inline constexpr int MaxPingChoices[] = {100, 150, 200, 250, 300, NoPingLimit};
+inline constinit engine::Event<> OnPingsUpdated;
+
+void EnsureStarted();  // measures them, unless that was done in the last two minutes
+bool IsReady();
+std::vector<std::string> RegionKeys();  // of those that answered, the fastest first
+std::optional<int> TryGetPing(std::string_view key);
+bool IsWithinLimit(std::string_view key, int maximum);
+
+std::string PreferredRegion();  // empty: automatic
+void SetPreferredRegion(std::string_view key);
+int MaxPingMs();
+void SetMaxPingMs(int);
+
+std::string BestRegionKey();  // also from an earlier run
+std::string HomeRegionKey();
+std::vector<std::string> SearchRegions();  // home, then the others within the limit
+
+std::string DisplayName(std::string_view key);
+std::string Describe(std::string_view key);  // "US East (87ms)"
+
+}  // namespace MultiplayerFusion::RegionPingService

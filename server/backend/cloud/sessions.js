@@ -1,0 +1,51 @@
+// The directory of sessions. It is kept in memory: every session tells of itself again within a minute.
+const {signedIn, text, optionalText, whole, refuse} = require('./checks');
+
+const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
+const TAKEN_OVER_AFTER = 10_000;  // ms of silence, before another player may speak for a session
+const MOST_EACH = 4;              // sessions that one player speaks for
+const sessions = new Map();
+
+function living() {
+  for (const [key, session] of sessions)
+    if (Date.now() - session.heard > FORGOTTEN_AFTER) sessions.delete(key);
+  return [...sessions.values()];
+}
+const ofVersion = request => living().filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
+
+Parse.Cloud.define('PostSessionHeartbeat_v2', request => {
+  const speaker = signedIn(request).id, sessionKey = text(request, 'sessionKey').slice(0, 64);
+  const own = living().filter(session => session.speaker === speaker), known = sessions.get(sessionKey);
+  if (known && known.speaker !== speaker && Date.now() - known.heard < TAKEN_OVER_AFTER) refuse('Another player speaks for it.');
+  if (!known && own.length >= MOST_EACH) sessions.delete(own[0].listing.sessionKey);
+
+  const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
+  for (const name of ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'])
+    listing[name] = optionalText(request, name, 128);
+  const {open, listed, waiting} = request.params;
+  sessions.delete(sessionKey);
+  if (listing.players)
+    sessions.set(sessionKey, {
+      speaker, listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
+      appVersion: optionalText(request, 'appVersion', 64), joinCode: optionalText(request, 'joinCode', 16),
+    });
+  return {};
+});
+
+Parse.Cloud.define('ListSessions_v2', request => {
+  const others = ofVersion(request).filter(session => session.listing.sessionKey !== request.params.excludeSessionKey);
+  const players = new Map();
+  for (const {listing} of others) players.set(listing.region, (players.get(listing.region) ?? 0) + listing.players);
+  return {
+    sessions: others.filter(session => session.shown).map(session => ({...session.listing, ageMs: Date.now() - session.heard})),
+    playersByRegion: Object.fromEntries(players),
+    worlds: {},
+  };
+});
+
+// A machine always has the same code, so it means the session that was heard of last.
+Parse.Cloud.define('FindSessionByJoinCode_v2', request => {
+  const code = text(request, 'joinCode').toUpperCase();
+  const listing = ofVersion(request).findLast(session => session.joinCode === code)?.listing;
+  return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
+});

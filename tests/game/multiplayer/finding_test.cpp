@@ -1,0 +1,122 @@
+#include "engine/net/session/regions.h"
+#include "game/MultiplayerFusion/finding/matchmaking_coordinator.h"
+#include "game/MultiplayerFusion/finding/region_ping_service.h"
+#include "game/MultiplayerFusion/finding/session_list_tracker.h"
+#include "game/MultiplayerFusion/session/fusion_launcher.h"
+#include "game/MultiplayerFusion/session/fusion_utility.h"
+#include "game/OnlineServices/Parse/registration.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+using namespace game;
+
+namespace MultiplayerFusion {
+namespace {
+
+using SessionDirectory::Listing;
+
+const SessionProperties kMatch{{"GameModeKey", "freestyle"}, {"MaxPlayers", 8},     {"LevelName", "1"},
+                               {"LevelID", "LEGACY"},        {"RunMode", "TANDEM"}, {"SessionVisibility", "MATCHMAKING"}};
+
+TEST(MatchmakingTest, LoneHostsAgreeOnWhoMoves) {
+    const auto waiting = [](std::string name, int players = 1, std::string region = "eu", int maxPing = 0) {
+        return Listing{name, "matchmaking", region, players, 8, "", "freestyle", "1", "LEGACY", "TANDEM", maxPing};
+    };
+    const std::pair<std::vector<Listing>, std::string> cases[] = {
+        {{waiting("a")}, "a"},
+        {{waiting("z")}, ""},
+        {{waiting("a"), waiting("z", 2), waiting("y", 2)}, "y"},
+        {{waiting("a", 8)}, ""},              // full
+        {{waiting("a", 1, "jp")}, ""},        // not searched yet
+        {{waiting("z", 1, "us", 100)}, "z"},  // he will not come so far
+        {{waiting("z", 1, "us", 0)}, ""},
+    };
+    const SessionInfo own{.name = "m", .region = "eu", .players = 1, .properties = kMatch};
+    for (const auto& [listed, expected] : cases) {
+        const Listing* move = MatchmakingCoordinator::ChooseMove(own, "freestyle", listed, std::vector<std::string>{"eu", "us"});
+        EXPECT_EQ(move ? move->SessionKey : "", expected) << &listed - &cases[0].first;
+    }
+}
+
+class FindingTest : public OnlineTest {
+protected:
+    ~FindingTest() override {
+        if (HasFailure()) std::cerr << logged.messages;
+        Regions::all = {{"local", ""}};
+    }
+
+    FusionLauncher& launcher = *FusionUtility::Open().FusionLauncher;
+
+    void Finish(const Task<>& task) { RunUntil([&] { return task.Done(); }); }
+    NetworkSession& Stranger(StartArgs args) {
+        auto& session = SceneObject::Create("Stranger").Add<NetworkSession>();
+        Await(session.Start(std::move(args)));
+        return session;
+    }
+};
+
+TEST_F(FindingTest, ALobbyAdmitsAsManyAsItsHostSaid) {
+    Finish(launcher.CreateSession({.SessionName = "Mine", .RoomCapacity = 8, .MaxPlayers = 2, .Visibility = "PUBLIC"}));
+    const SessionInfo info = *launcher.networkRunner->Info();
+    EXPECT_EQ(info.properties.at("RunMode"), "TURN");
+    EXPECT_TRUE(Stranger({.name = info.name}).Connected());
+    EXPECT_FALSE(Stranger({.name = info.name}).Connected());
+    EXPECT_TRUE(logged.messages.contains("session is full (2/2)"));
+}
+
+TEST_F(FindingTest, AJoinThatFindsNothingSaysSoAndReturnsToTheMenu) {
+    int returns = 0;
+    const Subscription menu = FusionLauncher::OnReturnToMultiplayerMenu.Add([&] { returns++; });
+    EXPECT_FALSE(Await(launcher.JoinSession("nowhere", "", {})));
+    EXPECT_EQ(FusionLauncher::ConnectionStatus, FusionConnectionStatus::Failed);
+    EXPECT_EQ(Popups(), Texts{"Game Not Found : This room does not exist"});
+    EXPECT_EQ(returns, 1);
+}
+
+TEST_F(FindingTest, TheTrackerCountsThoseWhoWait) {
+    Stranger({.properties = kMatch});
+    Stranger({.properties = kMatch});
+    Stranger({.name = "hidden", .properties = {{"SessionVisibility", "PRIVATE"}}});
+    SessionListTracker::EnsureTracking();
+    Run(3);
+    EXPECT_EQ(SessionListTracker::Counts.value().MatchmakingSearching, 2);
+    EXPECT_EQ(SessionListTracker::Counts->TotalOnline(), 2);
+}
+
+class RealBackendSessions : public FindingTest {
+protected:
+    void SetUp() override {
+        frameSleep = std::chrono::milliseconds(16);
+        ConnectTo(backend.server.url, backend.server.id, backend.server.key);
+        ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
+    }
+
+    Parse::BackendProcess backend;
+};
+
+TEST_F(RealBackendSessions, ALoneHostIsFoundByHisCodeAndMovesToOthersWhoWait) {
+    Regions::all = {{"eu", ""}};
+    RegionPingService::EnsureStarted();
+    Finish(launcher.RandomSession("freestyle", "eu", 8));
+    FusionUtility::Instance->SpawnNetworkPlayer();
+    const std::string own = launcher.networkRunner->Info()->name, code = FusionLauncher::DeriveJoinCode(Application::Info().deviceId);
+    for (int tries = 0; Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey != own; Run(0.2)) ASSERT_LT(++tries, 50);
+    EXPECT_EQ(Await(SessionDirectory::FindByJoinCodeAsync("22222")).Value().SessionKey, "");
+
+    const NetworkSession& others = Stranger({.name = "others", .properties = kMatch});
+    const Parse::Map beat{{"sessionKey", "others"}, {"kind", "matchmaking"}, {"playerCount", 3},    {"maxPlayers", 8},
+                          {"region", "eu"},         {"open", true},          {"waiting", true},     {"gameMode", "freestyle"},
+                          {"levelName", "1"},       {"levelId", "LEGACY"},   {"runMode", "TANDEM"}, {"appVersion", FusionLauncher::NetworkVersion()}};
+    ASSERT_TRUE(Await(ParseUtil::CallCloudFunc("PostSessionHeartbeat_v2", beat)).Success());
+    MatchmakingCoordinator::BeginExpandingSearch("freestyle");
+    EXPECT_TRUE(MatchmakingCoordinator::DescribeSearch().starts_with("Searching Europe\nChecking who's online...\nCovering every region"));
+    RunUntil([] { return !MatchmakingCoordinator::IsSearching(); });
+    EXPECT_EQ(launcher.networkRunner->Info()->name, "others");
+    EXPECT_EQ(others.Players().size(), 2u);
+    EXPECT_EQ(FusionLauncher::s_sessionKind, FusionLauncher::SessionKind::Matchmaking);
+    for (int tries = 0; !Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey.empty(); Run(0.2)) ASSERT_LT(++tries, 50);
+}
+
+}  // namespace
+}  // namespace MultiplayerFusion
