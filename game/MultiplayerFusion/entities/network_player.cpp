@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/core/random.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
@@ -27,6 +28,13 @@ NetworkPlayer* NetworkPlayer::GetPlayer(NetworkId id) { return dynamic_cast<Netw
 NetworkPlayer* NetworkPlayer::GetPlayer(engine::PlayerRef player) {
     const auto found = m_players.find(player);
     return found == m_players.end() ? nullptr : found->second.Get();
+}
+
+std::vector<PlayerRef> NetworkPlayer::GetPlayerRefList(ListOrder order) {
+    if (order == ListOrder::Decreasing) return {PlayerRefList.rbegin(), PlayerRefList.rend()};
+    for (int left = int(PlayerRefList.size()); order == ListOrder::Random && left > 1; left--)
+        std::swap(PlayerRefList[left - 1], PlayerRefList[Random::Shared().Range(0, left)]);
+    return PlayerRefList;
 }
 
 void NetworkPlayer::ResetState() {

@@ -17,6 +17,8 @@ public:
 
     static NetworkPlayer* GetPlayer(NetworkId);  // nullptr: there is none
     static NetworkPlayer* GetPlayer(engine::PlayerRef);
+    enum class ListOrder { Increasing, Decreasing, Random };
+    static std::vector<engine::PlayerRef> GetPlayerRefList(ListOrder);  // Random shuffles the list itself
     static void ResetState();
 
     engine::Net<engine::PlayerRef> PlayerRef{this};

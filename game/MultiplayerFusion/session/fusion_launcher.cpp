@@ -17,6 +17,11 @@ using namespace engine;
 
 namespace MultiplayerFusion {
 
+const char* NameOf(FusionConnectionStatus status) {
+    static constexpr const char* kNames[] = {"Disconnected", "Connecting", "Failed", "Connected", "Reconnecting"};
+    return kNames[int(status)];
+}
+
 void FusionLauncher::OnAwake() {
     SetupNetworkRunner();
     Call(&FusionLauncher::EvictStaleReassemblyBuffers, 30, 5);
@@ -33,9 +38,8 @@ void FusionLauncher::SetupNetworkRunner() {
 }
 
 void FusionLauncher::SetConnectionStatus(FusionConnectionStatus status) {
-    static constexpr const char* kNames[] = {"Disconnected", "Connecting", "Failed", "Connected", "Reconnecting"};
     ConnectionStatus = status;
-    VYRFramework::Bug::Breadcrumb(fmt::format("[MP] {}", kNames[int(status)]));
+    VYRFramework::Bug::Breadcrumb(fmt::format("[MP] {}", NameOf(status)));
 }
 
 // ---- Who comes and goes

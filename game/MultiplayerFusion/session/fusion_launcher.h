@@ -11,6 +11,7 @@
 namespace MultiplayerFusion {
 
 enum class FusionConnectionStatus { Disconnected, Connecting, Failed, Connected, Reconnecting };
+const char* NameOf(FusionConnectionStatus);
 
 // The game's one way into a session and out of it. The hub has it.
 // Source files: fusion_launcher.cpp (events, large records), starting.cpp, ending.cpp (leaving, rejoining, switching).
