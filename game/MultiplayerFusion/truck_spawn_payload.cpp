@@ -20,7 +20,9 @@ using namespace game;
 
 namespace MultiplayerFusion {
 
-TruckHit TruckHit::From(const GameEntities::Hit& hit) { return {hit.childId, hit.position, hit.direction, hit.power, hit.normal}; }
+TruckHit TruckHit::From(const GameEntities::Hit& hit) {
+    return {hit.childId, hit.position, hit.direction, hit.power, hit.normal};
+}
 GameEntities::Hit TruckHit::ToHit() const { return {position, direction, normal, {}, power, childId}; }
 
 std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit> hits, std::size_t most) {
@@ -87,7 +89,8 @@ TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
         throw FormatError("The truck's build data names something that is no part.");
     // Written so that what is no number fails, too.
     if (!(Length(payload.BodyPosition) < 20 && Length(payload.BodyRotation) < 2000) || payload.Horsepower < 0 ||
-        payload.Horsepower > 100'000 || payload.Upgrades.size() > 64 || payload.Damage.size() > TruckSpawnPayload::MaxTruckHits || payload.Failures.size() > 256)
+        payload.Horsepower > 100'000 || payload.Upgrades.size() > 64 ||
+        payload.Damage.size() > TruckSpawnPayload::MaxTruckHits || payload.Failures.size() > 256)
         throw FormatError("The truck's build data is out of all measure.");
     return payload;
 }

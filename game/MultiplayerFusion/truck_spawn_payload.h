@@ -63,7 +63,8 @@ struct TruckSpawnPayload {
 };
 
 TruckSpawnPayload BuildAssetPayload(const game::TruckAsset&);  // with what the player has fitted and painted
-std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit>, std::size_t most = TruckSpawnPayload::MaxTruckHits);
+std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit>,
+                                      std::size_t most = TruckSpawnPayload::MaxTruckHits);
 game::TruckAsset CreateTruckAsset(const TruckSpawnPayload&);
 void Dress(game::CarController&, const TruckSpawnPayload&);  // one that has its body gets its parts and its paint
 

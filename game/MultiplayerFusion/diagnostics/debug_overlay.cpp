@@ -24,11 +24,12 @@ private:
     static std::string Text() {
         const NetworkSession* const runner = FusionUtility::Runner();
         const SessionInfo* const info = runner ? runner->Info() : nullptr;
-        return fmt::format("─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}",
-                           NameOf(FusionLauncher::ConnectionStatus),
-                           info ? fmt::format("{0} ({1}/{2})", info->name, info->players, info->mostPlayers) : "—",
-                           info ? fmt::format("{0} ms", int(runner->RoundTrip() * 1000)) : "—",
-                           FusionLauncher::ReliableDataReassemblyEvictionsThisSession);
+        return fmt::format(
+            "─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}",
+            NameOf(FusionLauncher::ConnectionStatus),
+            info ? fmt::format("{0} ({1}/{2})", info->name, info->players, info->mostPlayers) : "—",
+            info ? fmt::format("{0} ms", int(runner->RoundTrip() * 1000)) : "—",
+            FusionLauncher::ReliableDataReassemblyEvictionsThisSession);
     }
 
     bool m_visible = false;

@@ -99,8 +99,8 @@ const SessionDirectory::Listing* MatchmakingCoordinator::ChooseMove(const Sessio
     const Listing* best = nullptr;
     bool isReached = false;
     for (const Listing& other : all) {
-        if (other.SessionKey.empty() || other.SessionKey == own.name || std::ranges::count(searchedRegions, other.Region) == 0 ||
-            !IsJoinableMatch(other, own, gamemodeKey))
+        if (other.SessionKey.empty() || other.SessionKey == own.name ||
+            std::ranges::count(searchedRegions, other.Region) == 0 || !IsJoinableMatch(other, own, gamemodeKey))
             continue;
         if (!best || beats(other, best->Players, best->SessionKey)) best = &other;
         isReached |= CanReachUs(other, own.region);
@@ -131,11 +131,13 @@ std::string MatchmakingCoordinator::DescribeOthers() const {
     if (!m_snapshot) return "Checking who's online...";
     std::multimap<int, std::string, std::greater<>> busiest;
     for (const std::string& region : Searched())
-        if (const auto found = m_snapshot->PlayersByRegion.find(region); found != m_snapshot->PlayersByRegion.end() && found->second > 0)
+        if (const auto found = m_snapshot->PlayersByRegion.find(region);
+            found != m_snapshot->PlayersByRegion.end() && found->second > 0)
             busiest.emplace(found->second, region);
     std::vector<std::string> items;
     for (const auto& [players, region] : busiest)
-        if (items.size() < MaxListedBusyRegions) items.push_back(fmt::format("{0} in {1}", players, RegionPingService::DisplayName(region)));
+        if (items.size() < MaxListedBusyRegions)
+            items.push_back(fmt::format("{0} in {1}", players, RegionPingService::DisplayName(region)));
     return items.empty() ? "No one else online in these regions" : fmt::format("Playing now: {}", fmt::join(items, " · "));
 }
 

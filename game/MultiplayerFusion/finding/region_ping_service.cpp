@@ -25,9 +25,10 @@ constexpr double RefreshIntervalSeconds = 120;
 constexpr int DefaultMaxPingMs = 250;  // while the store is closed
 
 constexpr std::pair<std::string_view, std::string_view> s_regionNames[] = {
-    {"asia", "Asia"}, {"au", "Australia"}, {"cae", "Canada East"}, {"cn", "China"}, {"eu", "Europe"}, {"hk", "Hong Kong"},
-    {"in", "India"}, {"jp", "Japan"}, {"kr", "South Korea"}, {"sa", "South America"}, {"tr", "Turkey"}, {"uae", "UAE"},
-    {"us", "US East"}, {"usw", "US West"}, {"ussc", "US Central"}, {"za", "South Africa"},
+    {"asia", "Asia"},      {"au", "Australia"},     {"cae", "Canada East"}, {"cn", "China"},
+    {"eu", "Europe"},      {"hk", "Hong Kong"},     {"in", "India"},        {"jp", "Japan"},
+    {"kr", "South Korea"}, {"sa", "South America"}, {"tr", "Turkey"},       {"uae", "UAE"},
+    {"us", "US East"},     {"usw", "US West"},      {"ussc", "US Central"}, {"za", "South Africa"},
 };
 
 List<RegionPing> s_pings;  // the fastest first
@@ -45,7 +46,8 @@ Task<> Measure() {
     s_pings = std::move(pings);
     m_lastPingTime = Time::Real();
     Preferences::Set(BestRegionPrefsKey, s_pings.front().region);
-    VYRFramework::Bug::Breadcrumb(fmt::format("[MP][Ping] Regions: {} best={}", fmt::join(RegionKeys(), ", "), BestRegionKey()));
+    VYRFramework::Bug::Breadcrumb(
+        fmt::format("[MP][Ping] Regions: {} best={}", fmt::join(RegionKeys(), ", "), BestRegionKey()));
     OnPingsUpdated.Raise();
 }
 
@@ -71,7 +73,9 @@ std::optional<int> TryGetPing(std::string_view key) {
     return found == s_pings.end() ? std::nullopt : std::optional(found->milliseconds);
 }
 
-bool IsWithinLimit(std::string_view key, int maximum) { return maximum < 1 || (TryGetPing(key) && *TryGetPing(key) <= maximum); }
+bool IsWithinLimit(std::string_view key, int maximum) {
+    return maximum < 1 || (TryGetPing(key) && *TryGetPing(key) <= maximum);
+}
 
 // ---- The player's choices
 
@@ -100,7 +104,8 @@ std::string HomeRegionKey() {
 std::vector<std::string> SearchRegions() {
     const std::string home = HomeRegionKey();
     std::vector<std::string> order = RegionKeys();
-    std::erase_if(order, [&, most = MaxPingMs()](const std::string& key) { return key == home || !IsWithinLimit(key, most); });
+    std::erase_if(order,
+                  [&, most = MaxPingMs()](const std::string& key) { return key == home || !IsWithinLimit(key, most); });
     if (!home.empty()) order.insert(order.begin(), home);
     return order;
 }

@@ -12,7 +12,8 @@ namespace {
 Task<Response<Parse::Map>> Call(std::string function, Parse::Map parameters, Cancel cancel) {
     constexpr double kPatience = 10;  // seconds
     parameters.Set("appVersion", FusionLauncher::NetworkVersion());
-    return game::ParseUtil::CallCloudFunc<Parse::Map>(std::move(function), std::move(parameters), CancelSource({cancel}, kPatience).Token());
+    return game::ParseUtil::CallCloudFunc<Parse::Map>(std::move(function), std::move(parameters),
+                                                      CancelSource({cancel}, kPatience).Token());
 }
 
 Listing ReadListing(const Parse::Data& entry) {
@@ -27,7 +28,8 @@ Snapshot ReadSnapshot(const Parse::Map& answer) {
         if (entry.GetKind() == Parse::Data::Kind::Map) snapshot.Sessions.push_back(ReadListing(entry));
     for (const auto& [region, players] : answer["playersByRegion"].Map()) snapshot.PlayersByRegion[region] = players.Int();
     for (const auto& [id, world] : answer["worlds"].Map())
-        if (world.GetKind() == Parse::Data::Kind::Map) snapshot.WorldsById[id] = {world["players"].Int(), world["region"].Text()};
+        if (world.GetKind() == Parse::Data::Kind::Map)
+            snapshot.WorldsById[id] = {world["players"].Int(), world["region"].Text()};
     return snapshot;
 }
 

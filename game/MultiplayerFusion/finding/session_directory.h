@@ -27,6 +27,7 @@ struct Snapshot {
 };
 
 engine::Task<VYRGames::Response<Snapshot>> ListAsync(std::string excludeSessionKey, engine::Cancel = {});
-engine::Task<VYRGames::Response<Listing>> FindByJoinCodeAsync(std::string joinCode, engine::Cancel = {});  // no key: not found
+engine::Task<VYRGames::Response<Listing>> FindByJoinCodeAsync(std::string joinCode,
+                                                              engine::Cancel = {});  // no key: not found
 
 }  // namespace MultiplayerFusion::SessionDirectory

@@ -47,13 +47,16 @@ PlayerCounts SessionListTracker::CountPlayers(const List<SessionInfo>& sessions)
         };
         const bool playing = !session.open || property("LevelName").Int() > 1;
         const bool isNamedByHand = !session.name.empty() && session.name.size() < 11;
-        if (property("SessionVisibility") == "PUBLIC") (playing ? counts.LobbyPlaying : counts.LobbyWaiting) += session.players;
+        if (property("SessionVisibility") == "PUBLIC")
+            (playing ? counts.LobbyPlaying : counts.LobbyWaiting) += session.players;
         else if (property("SessionVisibility") == "MATCHMAKING" && property("GameModeKey") != "custom" && !isNamedByHand)
             (playing ? counts.MatchmakingPlaying : counts.MatchmakingSearching) += session.players;
     }
     return counts;
 }
 
-void SessionListTracker::Describe(Type<SessionListTracker>& t) { t.Name("MultiplayerFusion.SessionListTracker").Base<Behaviour>(); }
+void SessionListTracker::Describe(Type<SessionListTracker>& t) {
+    t.Name("MultiplayerFusion.SessionListTracker").Base<Behaviour>();
+}
 
 }  // namespace MultiplayerFusion

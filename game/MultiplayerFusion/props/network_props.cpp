@@ -100,7 +100,9 @@ void NetworkDynamicProp::TryClaimFromTruck(const Collision& contact) {
     if (truck && truck->IsNetworkStateReady() && truck->IsDrivenByLocalPlayer()) Network()->RequestAuthority();
 }
 
-void NetworkDynamicProp::Describe(Type<NetworkDynamicProp>& t) { t.Name("MultiplayerFusion.NetworkDynamicProp").Base<NetworkProp>(); }
+void NetworkDynamicProp::Describe(Type<NetworkDynamicProp>& t) {
+    t.Name("MultiplayerFusion.NetworkDynamicProp").Base<NetworkProp>();
+}
 
 // ---- Pieces
 
@@ -134,7 +136,9 @@ void NetworkDestructible::OnNetworkFrame() {
         if (m_pieces[i]) Glide(*m_pieces[i], net_pos[i], net_rot[i], FollowLerpRate);
 }
 
-void NetworkDestructible::Describe(Type<NetworkDestructible>& t) { t.Name("MultiplayerFusion.NetworkDestructible").Base<NetworkProp>(); }
+void NetworkDestructible::Describe(Type<NetworkDestructible>& t) {
+    t.Name("MultiplayerFusion.NetworkDestructible").Base<NetworkProp>();
+}
 
 // ---- Dents
 
@@ -164,7 +168,9 @@ void NetworkDamageSync::OnNetworkFrame() {
     DamageTarget::ReplayDamage(damage, targets);
 }
 
-void NetworkDamageSync::Describe(Type<NetworkDamageSync>& t) { t.Name("MultiplayerFusion.NetworkDamageSync").Base<NetworkProp>(); }
+void NetworkDamageSync::Describe(Type<NetworkDamageSync>& t) {
+    t.Name("MultiplayerFusion.NetworkDamageSync").Base<NetworkProp>();
+}
 
 // ---- Groups
 

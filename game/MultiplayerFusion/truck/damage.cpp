@@ -82,7 +82,8 @@ void NetworkTruck::SyncDamageAuthority() {
         }));
     }
     damageHooks.push_back(controller.OnTruckWheelRemovedAction.Add([this](uint8_t corner) { RPC_RemoveWheel(corner); }));
-    if (auto* const tarp = Get<Tarp>(Where::Below, Inactive::Include)) damageHooks.push_back(tarp->OnDropped.Add([this] { RPC_DropTarp(); }));
+    if (auto* const tarp = Get<Tarp>(Where::Below, Inactive::Include))
+        damageHooks.push_back(tarp->OnDropped.Add([this] { RPC_DropTarp(); }));
 }
 
 void NetworkTruck::UpdateCachedFailures() {
@@ -141,7 +142,8 @@ void NetworkTruck::RemoveWheel(uint8_t corner) {
 
 void NetworkTruck::DeleteDestroyedWheels() {
     for (const int corner : std::exchange(wheelsToDestroy, {}))
-        if (const Wheel* wheel = CarController->damageController->wheels[corner].Get(); wheel && wheel->broken && wheel->model)
+        if (const Wheel* wheel = CarController->damageController->wheels[corner].Get();
+            wheel && wheel->broken && wheel->model)
             for (const Transform* part : wheel->model->GetTransform().Children()) Destroy(&part->GetObject());
 }
 

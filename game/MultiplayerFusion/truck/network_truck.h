@@ -61,11 +61,11 @@ public:
     Net<bool> clutchDisengaged{this};
     Net<Vec3> networkVelocity{this}, networkAngularVelocity{this}, networkPosition{this};
     Net<Quat> networkRotation{this};
-    Net<bool> Net_InitialPositionSet{this};  // by a match, once the truck is at its start
-    Net<int> TeleportTick{this};             // counts placements: the others jump, instead of gliding there
+    Net<bool> Net_InitialPositionSet{this};             // by a match, once the truck is at its start
+    Net<int> TeleportTick{this};                        // counts placements: the others jump, instead of gliding there
     engine::NetArray<TruckHit, 64> net_liveHits{this};  // rings: number n is at n modulo their size
     Net<uint32_t> net_liveHitTotal{this}, net_damageEpoch{this};  // the epoch counts repairs
-    engine::NetArray<uint32_t, 16> net_liveBreaks{this};  // pieces that fell: part << 20 | number
+    engine::NetArray<uint32_t, 16> net_liveBreaks{this};          // pieces that fell: part << 20 | number
     Net<uint32_t> net_liveBreakTotal{this};
     Net<int> changed_TotalScore{this, &Self::OnScoreChanged};
     Net<float> longestJump{this}, highestJump{this};
@@ -234,7 +234,7 @@ private:
     double m_nextSpawnPayloadRequestTime = 0;
     std::vector<Ref<engine::Renderer>> m_preSpawnedHiddenRenderers;
 
-    std::vector<engine::Subscription> damageHooks;                  // on the authority
+    std::vector<engine::Subscription> damageHooks;            // on the authority
     std::vector<TruckSpawnPayload::Failure> waitingFailures;  // until there is a rig to break
     std::vector<int> wheelsToDestroy;                         // corners
     uint32_t m_liveHitsConsumed = 0, m_liveBreaksConsumed = 0, m_liveEpochSeen = 0;

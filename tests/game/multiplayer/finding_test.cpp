@@ -34,7 +34,8 @@ TEST(MatchmakingTest, LoneHostsAgreeOnWhoMoves) {
     };
     const SessionInfo own{.name = "m", .region = "eu", .players = 1, .properties = kMatch};
     for (const auto& [listed, expected] : cases) {
-        const Listing* move = MatchmakingCoordinator::ChooseMove(own, "freestyle", listed, std::vector<std::string>{"eu", "us"});
+        const Listing* move =
+            MatchmakingCoordinator::ChooseMove(own, "freestyle", listed, std::vector<std::string>{"eu", "us"});
         EXPECT_EQ(move ? move->SessionKey : "", expected) << &listed - &cases[0].first;
     }
 }
@@ -48,7 +49,9 @@ protected:
 
     FusionLauncher& launcher = *FusionUtility::Open().FusionLauncher;
 
-    void Finish(const Task<>& task) { RunUntil([&] { return task.Done(); }); }
+    void Finish(const Task<>& task) {
+        RunUntil([&] { return task.Done(); });
+    }
     NetworkSession& Stranger(StartArgs args) {
         auto& session = SceneObject::Create("Stranger").Add<NetworkSession>();
         Await(session.Start(std::move(args)));
@@ -100,22 +103,28 @@ TEST_F(RealBackendSessions, ALoneHostIsFoundByHisCodeAndMovesToOthersWhoWait) {
     RegionPingService::EnsureStarted();
     Finish(launcher.RandomSession("freestyle", "eu", 8));
     FusionUtility::Instance->SpawnNetworkPlayer();
-    const std::string own = launcher.networkRunner->Info()->name, code = FusionLauncher::DeriveJoinCode(Application::Info().deviceId);
-    for (int tries = 0; Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey != own; Run(0.2)) ASSERT_LT(++tries, 50);
+    const std::string own = launcher.networkRunner->Info()->name,
+                      code = FusionLauncher::DeriveJoinCode(Application::Info().deviceId);
+    for (int tries = 0; Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey != own; Run(0.2))
+        ASSERT_LT(++tries, 50);
     EXPECT_EQ(Await(SessionDirectory::FindByJoinCodeAsync("22222")).Value().SessionKey, "");
 
     const NetworkSession& others = Stranger({.name = "others", .properties = kMatch});
-    const Parse::Map beat{{"sessionKey", "others"}, {"kind", "matchmaking"}, {"playerCount", 3},    {"maxPlayers", 8},
-                          {"region", "eu"},         {"open", true},          {"waiting", true},     {"gameMode", "freestyle"},
-                          {"levelName", "1"},       {"levelId", "LEGACY"},   {"runMode", "TANDEM"}, {"appVersion", FusionLauncher::NetworkVersion()}};
+    const Parse::Map beat{
+        {"sessionKey", "others"}, {"kind", "matchmaking"},   {"playerCount", 3},
+        {"maxPlayers", 8},        {"region", "eu"},          {"open", true},
+        {"waiting", true},        {"gameMode", "freestyle"}, {"levelName", "1"},
+        {"levelId", "LEGACY"},    {"runMode", "TANDEM"},     {"appVersion", FusionLauncher::NetworkVersion()}};
     ASSERT_TRUE(Await(ParseUtil::CallCloudFunc("PostSessionHeartbeat_v2", beat)).Success());
     MatchmakingCoordinator::BeginExpandingSearch("freestyle");
-    EXPECT_TRUE(MatchmakingCoordinator::DescribeSearch().starts_with("Searching Europe\nChecking who's online...\nCovering every region"));
+    EXPECT_TRUE(MatchmakingCoordinator::DescribeSearch().starts_with(
+        "Searching Europe\nChecking who's online...\nCovering every region"));
     RunUntil([] { return !MatchmakingCoordinator::IsSearching(); });
     EXPECT_EQ(launcher.networkRunner->Info()->name, "others");
     EXPECT_EQ(others.Players().size(), 2u);
     EXPECT_EQ(FusionLauncher::s_sessionKind, FusionLauncher::SessionKind::Matchmaking);
-    for (int tries = 0; !Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey.empty(); Run(0.2)) ASSERT_LT(++tries, 50);
+    for (int tries = 0; !Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey.empty(); Run(0.2))
+        ASSERT_LT(++tries, 50);
 }
 
 }  // namespace

@@ -28,7 +28,8 @@ namespace MultiplayerFusion {
 // Both must step equally often. What fails in the guest fails the host's test.
 class TwoGamesTest : public engine::EngineTest {
 protected:
-    TwoGamesTest() : EngineTest({.content = {"content", "tests/game/multiplayer/content"}, .pictures = false, .firstScene = false}) {
+    TwoGamesTest()
+        : EngineTest({.content = {"content", "tests/game/multiplayer/content"}, .pictures = false, .firstScene = false}) {
         engine::Instantiate(*engine::Assets::Load<engine::SceneObject>("FlatGround"));
         isGuest ? BeGuest() : StartGuest();
         for (const engine::Task<> opening = game::Database::OpenAsync(); !opening.Done();) Frame();

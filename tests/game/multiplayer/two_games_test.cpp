@@ -38,7 +38,9 @@ protected:
     static void Dent(const Component& whole) {
         whole.Get<DamageTarget>(Where::Below)->DeformMesh({{0, 0.9f, 2}, {0, -1, 0}, {0, -1, 0}, {}, 0.2f});
     }
-    static void Spawn(const char* name, Vec3 at = {}) { FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>(name), at); }
+    static void Spawn(const char* name, Vec3 at = {}) {
+        FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>(name), at);
+    }
     static FusionLauncher& Launcher() { return *FusionUtility::Instance->FusionLauncher; }
 };
 
@@ -170,7 +172,8 @@ TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
     Spawn("Multiplayer/FreestylePlayerData");
     Play(0.3);
     std::vector<int> told;
-    const Subscription listening = NetworkFreestylePlayerData::OnOvertimeChanged.Add([&](PlayerRef player, bool) { told.push_back(player.number); });
+    const Subscription listening =
+        NetworkFreestylePlayerData::OnOvertimeChanged.Add([&](PlayerRef player, bool) { told.push_back(player.number); });
     if (isGuest)
         for (const int player : {kHost, kGuest}) NetworkFreestylePlayerData::GetData({player})->SetOvertime(true);
     Play(0.3);
