@@ -11,6 +11,11 @@ namespace {
 
 using engine::Type;
 
+// Vertices. Images share the first equally, icons and shapes the second; the third is what they may make anew, on average.
+constexpr double kEffortOfImages = 600'000, kEffortOfFigures = 300'000, kEffortOfFrame = 20'000;
+
+bool IsImage(const VectorElement* drawing) { return typeid(*drawing) == typeid(Svg); }
+
 std::optional<double> AttributeNumber(std::string_view text) {
     return SvgSyntax::ParseLength(text, false, SvgLimits().MaxNumber).transform([](auto length) { return length.Value; });
 }
@@ -38,6 +43,20 @@ bool IsAspectRule(std::string_view rule) {
 
 }  // namespace
 
+bool ModElement::Set(std::string_view attribute, std::string_view value) {
+    if (!value.empty() && Get(attribute) == value) return true;
+    if (!Apply(attribute, value)) return false;
+    attributes_[std::string(attribute)] = value;
+    return true;
+}
+
+std::string_view ModElement::Get(std::string_view attribute) const {
+    const auto found = attributes_.find(attribute);
+    return found == attributes_.end() ? std::string_view() : found->second;
+}
+
+// ---- Drawings
+
 VectorElement::VectorElement() {
     Paint([this](engine::ui::Painter& painter) { DrawWithinEffort(painter); });
 }
@@ -58,7 +77,7 @@ void VectorElement::DrawWithinEffort(engine::ui::Painter& painter) {
     if (painter.effort <= 0 && granted < MostEffort) retry_ = After(kRetryMilliseconds, [this] { Repaint(); });
 }
 
-bool VectorElement::Set(std::string_view attribute, std::string_view value) {
+bool VectorElement::Apply(std::string_view attribute, std::string_view value) {
     const std::optional<SvgPaint> paint = attribute == "tint" ? AttributePaint(value) : std::nullopt;
     if (!paint) return false;
     look_.Tint = paint->Kind == SvgPaintKind::Color ? ColourOf(paint->Color) : engine::Colour::White();
@@ -66,10 +85,24 @@ bool VectorElement::Set(std::string_view attribute, std::string_view value) {
     return true;
 }
 
+DrawingBudget::DrawingBudget() : supply_(std::make_shared<Effort>(Effort{kEffortOfImages + kEffortOfFigures})) {}
+
+void DrawingBudget::ShareAmong(std::span<VectorElement* const> drawings) const {
+    const double images = double(std::ranges::count_if(drawings, IsImage)), figures = double(drawings.size()) - images;
+    for (VectorElement* drawing : drawings) {
+        const double share = std::min(IsImage(drawing) ? kEffortOfImages / images : kEffortOfFigures / figures, Effort().Left);
+        if (std::exchange(drawing->MostEffort, share) != share) drawing->Repaint();
+        drawing->Supply = supply_;
+    }
+}
+
+void DrawingBudget::Refill() const { supply_->Left = std::min(supply_->Left + kEffortOfFrame, kEffortOfImages + kEffortOfFigures); }
+
 // ---- Images
 
-bool Svg::Set(std::string_view attribute, std::string_view value) {
-    if (attribute != "preserve-aspect-ratio" || !IsAspectRule(value)) return VectorElement::Set(attribute, value);
+bool Svg::Apply(std::string_view attribute, std::string_view value) {
+    if (attribute == "src") return true;
+    if (attribute != "preserve-aspect-ratio" || !IsAspectRule(value)) return VectorElement::Apply(attribute, value);
     preserveAspectRatio_ = value;
     Repaint();
     return true;
@@ -88,10 +121,10 @@ engine::Vec2 Svg::Measure(engine::Vec2) const {
     return document_ ? engine::Vec2{float(document_->ViewWidth), float(document_->ViewHeight)} : engine::Vec2();
 }
 
-bool Icon::Set(std::string_view attribute, std::string_view value) {
+bool Icon::Apply(std::string_view attribute, std::string_view value) {
     Repaint();
     if (attribute == "stroke-width") return Take(look_.StrokeWidth, AttributeNumber(value));
-    if (attribute != "icon") return Svg::Set(attribute, value);
+    if (attribute != "icon") return attribute != "src" && Svg::Apply(attribute, value);
     const std::optional<std::string> text = LucideIcons::Svg(value);
     if (text) SetDocument(std::make_shared<SvgDocument>(SvgDocument::Parse(*text)));
     return text.has_value();
@@ -99,7 +132,7 @@ bool Icon::Set(std::string_view attribute, std::string_view value) {
 
 // ---- Shapes
 
-bool Shape::Set(std::string_view attribute, std::string_view value) {
+bool Shape::Apply(std::string_view attribute, std::string_view value) {
     using Given = ShapeAttributes;
     constexpr std::array kNumbers{&Given::StrokeWidth, &Given::Points,   &Given::InnerRadius, &Given::CornerRadius,
                                   &Given::StartAngle,  &Given::EndAngle, &Given::Thickness};  // in the order of their names
@@ -116,7 +149,7 @@ bool Shape::Set(std::string_view attribute, std::string_view value) {
     if (attribute == "value" && number) return SetValue(*number), true;
     for (std::size_t i = 0; i < kNumbers.size(); i++)
         if (attribute == ShapeGeometry::NumberAttributes[i]) return Take(given_.*kNumbers[i], number);
-    return VectorElement::Set(attribute, value);
+    return VectorElement::Apply(attribute, value);
 }
 
 void Shape::SetValue(double value) {
@@ -153,7 +186,7 @@ void Shape::Draw(engine::ui::Painter& painter, const engine::Rect& box) {
 
 // ---- Stacks
 
-bool Stack::Set(std::string_view attribute, std::string_view value) {
+bool Stack::Apply(std::string_view attribute, std::string_view value) {
     if (attribute == "direction" && (value == "row" || value == "column")) isRow_ = value == "row";
     else if (attribute != "gap" || !Take(gap_, AttributeNumber(value))) return false;
     Inline().FlexDirection(isRow_ ? doc::FlexDirection::Row : doc::FlexDirection::Column);

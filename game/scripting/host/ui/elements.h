@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "engine/ui/doc/element.h"
 #include "game/scripting/host/vector/painting.h"
 #include "game/scripting/host/vector/shape_geometry.h"
@@ -12,16 +14,23 @@ namespace doc = engine::ui::doc;
 class ModElement : public doc::Element {
 public:
     // An attribute as markup writes it. False, and nothing changes: there is none of that name, or the value does not fit.
-    virtual bool Set(std::string_view attribute, std::string_view value) = 0;
+    bool Set(std::string_view attribute, std::string_view value);
+    std::string_view Get(std::string_view attribute) const;  // as it was set; empty: never
 
     static void Describe(engine::Type<ModElement>&);
+
+protected:
+    virtual bool Apply(std::string_view attribute, std::string_view value) = 0;
+
+private:
+    std::map<std::string, std::string, std::less<>> attributes_;
 };
 
 // Draws within its padding, in the colour of its text where the picture asks for the current one. Attribute: tint.
 class VectorElement : public ModElement {
 public:
     VectorElement();
-    bool Set(std::string_view attribute, std::string_view value) override;
+    bool Apply(std::string_view attribute, std::string_view value) override;
 
     double MostEffort = Effort().Left;  // of one painting
     // What paintings take their effort from, since one that changes is painted anew in each frame. Its owner refills it.
@@ -41,10 +50,21 @@ private:
     doc::Timer retry_;
 };
 
+// The vertices that the drawings of one stranger may have together, and may make anew in a frame.
+class DrawingBudget {
+public:
+    DrawingBudget();
+    void ShareAmong(std::span<VectorElement* const>) const;  // whenever they are others
+    void Refill() const;                                     // each frame
+
+private:
+    std::shared_ptr<Effort> supply_;
+};
+
 // An image. Attributes: src, which whoever builds the document reads, and preserve-aspect-ratio.
 class Svg : public VectorElement {
 public:
-    bool Set(std::string_view attribute, std::string_view value) override;
+    bool Apply(std::string_view attribute, std::string_view value) override;
     void SetDocument(std::shared_ptr<const SvgDocument>);
 
     static void Describe(engine::Type<Svg>&);
@@ -61,7 +81,7 @@ private:
 // Attributes: icon, stroke-width.
 class Icon final : public Svg {
 public:
-    bool Set(std::string_view attribute, std::string_view value) override;
+    bool Apply(std::string_view attribute, std::string_view value) override;
 
     static void Describe(engine::Type<Icon>&);
 };
@@ -70,7 +90,7 @@ public:
 // of the way to a new value.
 class Shape final : public VectorElement {
 public:
-    bool Set(std::string_view attribute, std::string_view value) override;
+    bool Apply(std::string_view attribute, std::string_view value) override;
     double Value() const { return value_; }
     void SetValue(double);  // 0 to 1
 
@@ -91,7 +111,7 @@ private:
 // A row or a column. Attributes: direction, and gap, which takes the place of its children's margin on that side.
 class Stack final : public ModElement {
 public:
-    bool Set(std::string_view attribute, std::string_view value) override;
+    bool Apply(std::string_view attribute, std::string_view value) override;
     void SpaceChildren();  // once they are there
 
     static void Describe(engine::Type<Stack>&);

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int kLongestFile = 32768;
 constexpr std::size_t kMostSheets = 4, kMostSelectors = 256, kMostClasses = 16;  // the work of styling is their product
-constexpr double kLargestStyleNumber = 4096;                                     // layout multiplies percentages
 
 using Names = std::vector<std::string_view>;
 
@@ -64,14 +63,9 @@ bool HasHugeNumber(std::string_view style) {
          at = style.find_first_of(kBetween, at)) {
         double number = 0;
         std::from_chars(style.data() + at, style.data() + style.size(), number);
-        if (std::abs(number) > kLargestStyleNumber) return true;
+        if (std::abs(number) > LargestStyleNumber) return true;
     }
     return false;
-}
-
-bool IsLocalFile(std::string_view path, std::string_view extension) {
-    return SvgSyntax::Lower(path).ends_with(extension) && !path.starts_with('/') && !path.contains(':') &&
-           !path.contains("..");
 }
 
 struct FileChecker {
@@ -91,7 +85,7 @@ struct FileChecker {
         return length <= kLongestFile;
     }
     void CheckNumbers(int line, std::string_view style) const {
-        if (HasHugeNumber(style)) Error(line, "value", fmt::format("numbers in styles are at most {}", kLargestStyleNumber));
+        if (HasHugeNumber(style)) Error(line, "value", fmt::format("numbers in styles are at most {}", LargestStyleNumber));
     }
 
     static bool Fits(const ElementKind& kind, std::string_view name, std::string_view value) {
@@ -176,6 +170,11 @@ UssSheet ParseUss(std::string_view text, std::string_view path) {
     }
     if (selectors > kMostSelectors) checker.Error(1, "selectors", fmt::format("more than {} selectors", kMostSelectors));
     return result;
+}
+
+bool IsLocalFile(std::string_view path, std::string_view extension) {
+    return SvgSyntax::Lower(path).ends_with(extension) && !path.starts_with('/') && !path.contains(':') &&
+           !path.contains("..");
 }
 
 bool IsUiFile(std::string_view path) {

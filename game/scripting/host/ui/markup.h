@@ -33,6 +33,7 @@ struct UssSheet {
 namespace UiMarkup {
 
 constexpr std::string_view UiNamespace = "engine.ui";
+constexpr float LargestStyleNumber = 4096;  // layout multiplies percentages
 
 std::vector<std::string_view> Elements();
 std::string_view NamespaceOf(std::string_view element);
@@ -43,6 +44,7 @@ UxmlDocument ParseUxml(std::string_view text, std::string_view path, const UiLim
 UssSheet ParseUss(std::string_view text, std::string_view path);
 inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { return ParseUss(text, path).Diagnostics; }
 
+bool IsLocalFile(std::string_view path, std::string_view extension);  // it does not lead out of the mod's folder
 bool IsUiFile(std::string_view path);
 UiDiagnostics Diagnostics(std::string_view path, std::string_view text);  // of any of them, by its extension
 std::string NormalizeLocal(std::string_view path);

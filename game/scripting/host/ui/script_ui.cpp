@@ -7,9 +7,6 @@ using Modding::ModScriptPtr;
 using Modding::ModSession;
 
 constexpr int kMostBuildsASecond = 16;  // of a script: reading its files is work that no budget of the machine counts
-// Vertices. The images of a script share the first equally, its icons and shapes the second.
-constexpr double kEffortOfImages = 600'000, kEffortOfFigures = 300'000, kEffortOfScript = kEffortOfImages + kEffortOfFigures;
-constexpr double kEffortOfFrame = 20'000;  // what they may make anew, on average
 
 std::string FileOfView(std::string_view name) {
     return UiMarkup::NormalizeLocal(name) + (name.ends_with(".uxml") ? "" : ".uxml");
@@ -20,19 +17,11 @@ void TellLimit(const ModScriptPtr& script, const char* kind, const char* phrase,
         session->Run(script, [&] { session->ReportLimit(kind, phrase, arguments); });
 }
 
-bool IsImage(const VectorElement& drawing) { return typeid(drawing) == typeid(Svg); }
-
 void ShareEffort(const ScriptUiLayer& layer) {
-    int images = 0, figures = 0;
+    std::vector<VectorElement*> drawings;
     for (const auto& view : layer.Views)
-        for (const auto& drawing : view->Content().Drawings) (IsImage(*drawing) ? images : figures)++;
-    for (const auto& view : layer.Views)
-        for (const auto& drawing : view->Content().Drawings) {
-            const double share =
-                std::min(IsImage(*drawing) ? kEffortOfImages / images : kEffortOfFigures / figures, Effort().Left);
-            if (std::exchange(drawing->MostEffort, share) != share) drawing->Repaint();
-            drawing->Supply = layer.Supply;
-        }
+        for (const auto& drawing : view->Content().Drawings) drawings.push_back(drawing.get());
+    layer.Budget.ShareAmong(drawings);
 }
 
 }  // namespace
@@ -54,7 +43,7 @@ std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::st
     if (auto shown = Find(script, name)) return shown;
     if (!LayerOf(script))
         layers_.push_back(std::make_shared<ScriptUiLayer>(
-            ScriptUiLayer{script, surface_.AddLayer("", true), std::make_shared<Effort>(Effort{kEffortOfScript})}));
+            ScriptUiLayer{script, surface_.AddLayer("", true)}));
     ScriptUiLayer& layer = *LayerOf(script);
     if (std::ssize(layer.Views) >= Limits.MaxViews)
         return TellLimit(script, "ui-views", "a script shows at most {0} UI files at once", {Limits.MaxViews}), nullptr;
@@ -125,11 +114,11 @@ void ScriptUi::Tick() {
 
 // The script may show and hide views meanwhile. One that is passed over then has its turn in the next frame.
 void ScriptUi::Tick(ModSession& session, const ScriptUiLayer& layer, bool refreshes) {
-    layer.Supply->Left = std::min(layer.Supply->Left + kEffortOfFrame, kEffortOfScript);
+    layer.Budget.Refill();
     const bool inputAllowed = !InputAllowed || InputAllowed();
     for (std::size_t i = 0; i < layer.Views.size(); i++) {
         const std::shared_ptr<ScriptUiView> view = layer.Views[i];
-        if (!view->Guard(surface_, inputAllowed) && refreshes)
+        if (!view->Guard(surface_.Area, inputAllowed) && refreshes)
             TellLimit(layer.Script, "ui-input-area",
                       "a control covers too much of the screen, or a button of the game; it is disabled");
         view->Deliver(session, layer.Script);

@@ -8,7 +8,7 @@ namespace VYRGames::Scripting::Ui {
 struct ScriptUiLayer {
     Modding::ModScriptPtr Script;
     doc::Ptr<doc::Element> Element;
-    std::shared_ptr<Effort> Supply;  // of its drawings
+    DrawingBudget Budget{};
     std::vector<std::shared_ptr<ScriptUiView>> Views{};
 
     int BuildsLately = 0;

@@ -16,7 +16,7 @@ doc::Ptr<doc::Element> MakeOverlay(std::string_view name) {
 }
 
 UiToolkitSurface::UiToolkitSurface(doc::PanelSettings& settings, const IScriptUiArea* area, engine::Transform* parent)
-    : area_(area),
+    : Area(area),
       document_(&engine::SceneObject::Create("~ScriptUi", parent).Add<doc::Document>()),
       root_(MakeOverlay("script-ui")),
       safe_(MakeOverlay("safe-area")) {
@@ -48,13 +48,6 @@ doc::Ptr<doc::Element> UiToolkitSurface::AddLayer(std::string_view name, bool co
     layer->Inline().Overflow(doc::Overflow::Hidden);
     (confined ? safe_ : root_)->Add(layer);
     return layer;
-}
-
-bool UiToolkitSurface::AllowsInput(const Rect& inPanel, float largestShare) const {
-    const Rect all = root_->Layout();
-    const Rect part{inPanel.x / all.width, inPanel.y / all.height, inPanel.width / all.width, inPanel.height / all.height};
-    if (!(part.width * part.height <= largestShare)) return false;
-    return !area_ || std::ranges::none_of(area_->Reserved(), [&](const Rect& reserved) { return reserved.Overlaps(part); });
 }
 
 }  // namespace VYRGames::Scripting::Ui

@@ -1,18 +1,11 @@
 #pragma once
 
 #include "engine/ui/doc/document.h"
+#include "game/scripting/host/ui/input_guard.h"
 
 namespace VYRGames::Scripting::Ui {
 
 namespace doc = engine::ui::doc;
-
-class IScriptUiArea {
-public:
-    virtual ~IScriptUiArea() = default;
-
-    // Where the game's own controls lie, in fractions of the screen from its upper left.
-    virtual std::span<const engine::Rect> Reserved() const = 0;
-};
 
 // The panel on which all scripts show their things. Theirs is "UI/mods/PanelSettings", which lies under the game's own.
 class UiToolkitSurface {
@@ -26,13 +19,10 @@ public:
     // Over the whole screen, or confined to its safe area. It cuts what it holds; Remove takes it away.
     doc::Ptr<doc::Element> AddLayer(std::string_view name, bool confined);
 
-    // Whether something may take the pointer there: not on a control of the game, and not on more than a share of the screen.
-    bool AllowsInput(const engine::Rect& inPanel, float largestShare) const;
-
+    const IScriptUiArea* const Area;  // null: the game reserves nothing
     doc::Word NarrowClass = "narrow";  // the root has it on a screen that is narrower than 3 to 2
 
 private:
-    const IScriptUiArea* area_;
     engine::Ref<doc::Document> document_;
     doc::Ptr<doc::Element> root_, safe_;
 };

@@ -9,17 +9,6 @@ namespace {
 
 constexpr std::size_t kMostClassNames = 256, kLongestClassName = 64;  // the engine keeps each name for good
 
-void ForAllParts(doc::Element& element, const auto& visit) {
-    visit(element);
-    for (const doc::Ptr<doc::Element>& part : element.Parts()) ForAllParts(*part, visit);
-}
-
-// A field takes the pointer with its parts, and a sheet may have put those anywhere.
-void ForWhatPicks(doc::Element& control, const auto& visit) {
-    if (dynamic_cast<doc::AnyField*>(&control)) ForAllParts(control, visit);
-    else visit(control);
-}
-
 }  // namespace
 
 ScriptUiView::ScriptUiView(std::string name, const UiLimits& limits, std::shared_ptr<ViewContent> content)
@@ -34,7 +23,7 @@ void ScriptUiView::Replace(std::shared_ptr<ViewContent> content) {
     inputs_ = std::make_shared<std::vector<Input>>();
     for (const UiBinding& binding : content_->Bindings) Listen(binding);
     Root->Add(content_->Root);
-    ForAllParts(*Root, [](doc::Element& element) { element.picks = false; });
+    IgnorePointer(*Root);
 }
 
 void ScriptUiView::Listen(const UiBinding& binding) {
@@ -42,7 +31,7 @@ void ScriptUiView::Listen(const UiBinding& binding) {
     if (!binding.OnClick.empty()) {
         const auto click = [inputs = inputs_, method = binding.OnClick] { inputs->push_back({"", method, {}}); };
         if (auto* button = dynamic_cast<doc::Button*>(&element)) clicks_.push_back(button->clicked.Add(click));
-        else element.Tap(click);
+        else element.On<doc::Click>([click](doc::Click&) { click(); });
     }
     if (binding.Field.empty() && binding.OnChange.empty()) return;
     const auto change = [inputs = inputs_, field = binding.Field, method = binding.OnChange](auto& event) {
@@ -52,20 +41,12 @@ void ScriptUiView::Listen(const UiBinding& binding) {
     element.On<doc::Changed<float>>(change), element.On<doc::Changed<std::string>>(change);
 }
 
-bool ScriptUiView::Guard(const UiToolkitSurface& surface, bool inputAllowed) {
-    ForAllParts(*Root, [](doc::Element& element) { element.picks = false; });
+bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed) {
+    IgnorePointer(*Root);
     if (!inputAllowed) inputs_->clear(), Root->Blur();
     bool allFit = true;
-    for (const doc::Ptr<doc::Element>& control : content_->Controls) {
-        if (std::isnan(control->Layout().width)) continue;  // it has no place yet
-        bool fits = true;
-        ForWhatPicks(*control, [&](doc::Element& part) {
-            fits &= std::isnan(part.Layout().width) || surface.AllowsInput(part.World(), Limits.MaxInputScreenShare);
-        });
-        if (control->EnabledSelf() != fits) control->Enable(fits);
-        ForWhatPicks(*control, [&](doc::Element& part) { part.picks = fits && inputAllowed; });
-        allFit &= fits;
-    }
+    for (const doc::Ptr<doc::Element>& control : content_->Controls)
+        allFit &= GuardControl(*control, {area, Limits.MaxInputScreenShare, true, inputAllowed});
     return allFit;
 }
 

@@ -16,7 +16,7 @@ public:
     const ViewContent& Content() const { return *content_; }
 
     // Decides what takes the pointer. False: a control lies where it must not, and is disabled.
-    bool Guard(const UiToolkitSurface&, bool inputAllowed);
+    bool Guard(const IScriptUiArea*, bool inputAllowed);
     void Deliver(Modding::ModSession&, const Modding::ModScriptPtr&);  // what the player did
     void Refresh(Modding::ModSession&, const Modding::ModScriptPtr&);  // bound texts and values
 

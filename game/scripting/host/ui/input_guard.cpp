@@ -1,0 +1,45 @@
+#include "game/scripting/host/ui/input_guard.h"
+
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/fields.h"
+
+namespace VYRGames::Scripting::Ui {
+namespace {
+
+namespace doc = engine::ui::doc;
+using engine::Rect;
+
+void ForAllParts(doc::Element& element, const auto& visit) {
+    visit(element);
+    for (const doc::Ptr<doc::Element>& part : element.Parts()) ForAllParts(*part, visit);
+}
+
+// A field takes the pointer with its parts, and a sheet may have put those anywhere.
+void ForWhatPicks(doc::Element& control, const auto& visit) {
+    if (dynamic_cast<doc::AnyField*>(&control)) ForAllParts(control, visit);
+    else visit(control);
+}
+
+bool MayLieAt(const Rect& place, const Rect& screen, const ControlRights& rights) {
+    const Rect part{place.x / screen.width, place.y / screen.height, place.width / screen.width, place.height / screen.height};
+    if (!(part.width * part.height <= rights.LargestShare)) return false;
+    return !rights.Area || std::ranges::none_of(rights.Area->Reserved(), [&](const Rect& reserved) { return reserved.Overlaps(part); });
+}
+
+}  // namespace
+
+void IgnorePointer(doc::Element& root) {
+    ForAllParts(root, [](doc::Element& element) { element.picks = false; });
+}
+
+bool GuardControl(doc::Element& control, const ControlRights& rights) {
+    if (!control.OnPanel() || std::isnan(control.Layout().width)) return true;  // it has no place yet
+    const Rect screen = control.OnPanel()->Top().Layout();
+    bool fits = true;
+    ForWhatPicks(control, [&](doc::Element& part) { fits &= std::isnan(part.Layout().width) || MayLieAt(part.World(), screen, rights); });
+    if (const bool enabled = fits && rights.Enabled; control.EnabledSelf() != enabled) control.Enable(enabled);
+    ForWhatPicks(control, [&](doc::Element& part) { part.picks = fits && rights.TakesPointer; });
+    return fits;
+}
+
+}  // namespace VYRGames::Scripting::Ui

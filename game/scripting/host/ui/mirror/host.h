@@ -1,0 +1,67 @@
+#pragma once
+
+#include <list>
+
+#include "game/scripting/host/ui/mirror/element_codec.h"
+
+namespace VYRGames::VisualScripting {
+
+constexpr int8_t Everyone = -1;  // as an audience; the others are slots of clients
+
+// Where scripts run: turns their elements into operations, and takes what the clients did. Main thread. One cycle:
+//     BeginCapture();  Capture(...) for each view;  EndCapture();  DiffFor(slot) or FullFor(slot) for each client;  ClearOps();
+class ScriptUiMirrorHost {
+public:
+    explicit ScriptUiMirrorHost(MirrorFonts fonts = {}) : fonts_(std::move(fonts)) {}
+
+    void BeginCapture() { cycle_++; }
+    // What lies under the root, with the look that its own sheets give it. `key` tells one view from another.
+    void Capture(const void* key, const doc::Ptr<doc::Element>& root, std::string_view layer, int8_t audience, MirrorFiles);
+    void EndCapture();  // closes what was not captured
+
+    engine::Bytes DiffFor(int8_t slot) const;  // empty: nothing to send
+    engine::Bytes FullFor(int8_t slot) const;
+    void ClearOps();
+
+    bool Dispatch(int8_t slot, const MirrorInput&);  // false: that client may not do so
+
+private:
+    // As it was last sent, each part in the form it has on the wire. Empty: it has none.
+    struct State {
+        engine::Bytes name{}, classes{}, text{}, flags{}, value{}, extra{};
+        std::array<engine::Bytes, StyleProps::Count> style{};
+    };
+    struct HostElem {
+        int32_t id, parent;
+        int16_t index;
+        int seen;
+        State state{};
+    };
+    struct HostDoc {
+        int32_t id;
+        const void* key;
+        doc::Ptr<doc::Element> root;
+        int8_t audience;
+        std::string layer;
+        MirrorFiles files;
+        int seen = 0;
+        std::map<doc::Ptr<doc::Element>, HostElem> elements{};
+        engine::Bytes ops{};
+    };
+
+    void WalkBelow(HostDoc&, doc::Element& parent, int32_t parentId);
+    void Encode(const HostDoc&, doc::Element&, State&) const;
+    static void WriteChanges(MirrorWriter, int32_t id, const State& before, const State& now);
+    static void WriteOpening(MirrorWriter, const HostDoc&);
+    static void WriteStored(MirrorWriter, const HostDoc&, doc::Element& parent);
+    void Close(const std::function<bool(const HostDoc&)>&);
+
+    MirrorFonts fonts_;
+    std::list<HostDoc> docs_;
+    std::vector<std::pair<int32_t, int8_t>> closed_;  // with their audience
+    State scratch_;
+    int cycle_ = 0;
+    int32_t lastId_ = 0;
+};
+
+}  // namespace VYRGames::VisualScripting
