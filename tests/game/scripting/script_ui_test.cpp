@@ -134,8 +134,9 @@ TEST_F(ScriptUiTest, SelectorsThatAlmostFitTakeNoExponentialTime) {
 }
 
 TEST_F(ScriptUiTest, DeepLayoutsTakeNoExponentialTime) {
-    for (const std::string style : {"flex-wrap: wrap", "align-items: flex-start; flex-grow: 1; max-width: 99%; padding: 1%",
-                                    "flex-wrap: wrap; min-height: 1%; margin: 1px; flex-basis: 97%", "align-items: center; padding: 1px"}) {
+    for (const std::string style :
+         {"flex-wrap: wrap", "align-items: flex-start; flex-grow: 1; max-width: 99%; padding: 1%",
+          "flex-wrap: wrap; min-height: 1%; margin: 1px; flex-basis: 97%", "align-items: center; padding: 1px"}) {
         const std::string label = "<Label text='" + Times(30, "word ") + "'/>";
         const std::clock_t start = std::clock();
         Play({{"hud.uxml", Uxml("<Style src='a.uss'/>" + Times(7, "<Stack direction='row'>" + label + "<Stack>" + label) +

@@ -16,12 +16,15 @@ struct UiMirrorTest : ScriptUiTest {
             [this](std::string_view, std::string_view path) {
                 return std::make_shared<SvgDocument>(SvgDocument::Parse(mod.Files[std::string(path)]));
             });
-        Play({{"hud.uxml", Uxml("<Style src='a.uss'/><Stack name='panel' direction='row' gap='7'><Label name='laps' text='LAP {laps}'/>"
-                                "<Slider name='slider' high-value='50' binding-path='laps'/><Button name='go' on-click='Go'/>"
-                                "<Shape name='dial' kind='arc' thickness='5' value='.5' on-click='Go'/><Icon icon='flag'/>"
-                                "<Svg name='logo' src='./a.svg'/><TextField name='word'/><Toggle value='true'/></Stack>")},
-              {"a.uss", "#panel { width: 50%; color: #FF000080; translate: 3px 5%; transition: scale 1s linear; text-shadow: 1px 2px 3px red; }"
-                        "Stack { width: 10%; } Slider { width: 99px; }"},
+        Play({{"hud.uxml",
+               Uxml("<Style src='a.uss'/><Stack name='panel' direction='row' gap='7'><Label name='laps' text='LAP {laps}'/>"
+                    "<Slider name='slider' high-value='50' binding-path='laps'/><Button name='go' on-click='Go'/>"
+                    "<Shape name='dial' kind='arc' thickness='5' value='.5' on-click='Go'/><Icon icon='flag'/>"
+                    "<Svg name='logo' src='./a.svg'/><TextField name='word'/><Toggle value='true'/></Stack>")},
+              {"a.uss",
+               "#panel { width: 50%; color: #FF000080; translate: 3px 5%; transition: scale 1s linear; text-shadow: 1px 2px "
+               "3px red; }"
+               "Stack { width: 10%; } Slider { width: 99px; }"},
               {"a.svg", "<svg viewBox='0 0 33 44'/>"}},
              "int laps = 30; void OnModeStart() { UI.Show(\"hud\"); } void Go() { laps++; }");
     }
@@ -90,7 +93,11 @@ TEST_F(UiMirrorTest, AClientDoesOnlyWhatItsControlsAllow) {
     constexpr int kLabel = 4, kSlider = 5, kButton = 6, kWord = 10;  // after the document, its root and the panel
     EXPECT_FALSE(host.Dispatch(1, {kButton}));
     EXPECT_TRUE(host.Dispatch(2, {kButton}));
-    for (const MirrorInput& input : {MirrorInput{kLabel}, {99}, {kButton, InputKind::ChangeBool}, {kSlider, InputKind::ChangeFloat, 0, NAN}, {kSlider, InputKind(9)}})
+    for (const MirrorInput& input : {MirrorInput{kLabel},
+                                     {99},
+                                     {kButton, InputKind::ChangeBool},
+                                     {kSlider, InputKind::ChangeFloat, 0, NAN},
+                                     {kSlider, InputKind(9)}})
         EXPECT_FALSE(host.Dispatch(2, input)) << input.Id;
     EXPECT_TRUE(host.Dispatch(2, {kWord, InputKind::ChangeText, 0, 0, Times(999, "x")}));
     EXPECT_EQ(ValueOf(Get("word")).Text().size(), 200u);
@@ -125,7 +132,8 @@ TEST_F(UiMirrorTest, MutatedBlocksDoNoHarm) {
     int whole = 0;
     for (int i = 0; i < 1500; i++) {
         Bytes block = good;
-        for (int changes = 1 + i % 3; changes > 0; changes--) block[random() % block.size()] = std::byte(i % 2 ? random() : random() % 24);
+        for (int changes = 1 + i % 3; changes > 0; changes--)
+            block[random() % block.size()] = std::byte(i % 2 ? random() : random() % 24);
         try {
             client.Apply(block), whole++;
         } catch (const engine::FormatError&) {

@@ -90,13 +90,16 @@ DrawingBudget::DrawingBudget() : supply_(std::make_shared<Effort>(Effort{kEffort
 void DrawingBudget::ShareAmong(std::span<VectorElement* const> drawings) const {
     const double images = double(std::ranges::count_if(drawings, IsImage)), figures = double(drawings.size()) - images;
     for (VectorElement* drawing : drawings) {
-        const double share = std::min(IsImage(drawing) ? kEffortOfImages / images : kEffortOfFigures / figures, Effort().Left);
+        const double share =
+            std::min(IsImage(drawing) ? kEffortOfImages / images : kEffortOfFigures / figures, Effort().Left);
         if (std::exchange(drawing->MostEffort, share) != share) drawing->Repaint();
         drawing->Supply = supply_;
     }
 }
 
-void DrawingBudget::Refill() const { supply_->Left = std::min(supply_->Left + kEffortOfFrame, kEffortOfImages + kEffortOfFigures); }
+void DrawingBudget::Refill() const {
+    supply_->Left = std::min(supply_->Left + kEffortOfFrame, kEffortOfImages + kEffortOfFigures);
+}
 
 // ---- Images
 

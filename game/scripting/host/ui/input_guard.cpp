@@ -21,9 +21,11 @@ void ForWhatPicks(doc::Element& control, const auto& visit) {
 }
 
 bool MayLieAt(const Rect& place, const Rect& screen, const ControlRights& rights) {
-    const Rect part{place.x / screen.width, place.y / screen.height, place.width / screen.width, place.height / screen.height};
+    const Rect part{place.x / screen.width, place.y / screen.height, place.width / screen.width,
+                    place.height / screen.height};
     if (!(part.width * part.height <= rights.LargestShare)) return false;
-    return !rights.Area || std::ranges::none_of(rights.Area->Reserved(), [&](const Rect& reserved) { return reserved.Overlaps(part); });
+    return !rights.Area ||
+           std::ranges::none_of(rights.Area->Reserved(), [&](const Rect& reserved) { return reserved.Overlaps(part); });
 }
 
 }  // namespace
@@ -36,7 +38,9 @@ bool GuardControl(doc::Element& control, const ControlRights& rights) {
     if (!control.OnPanel() || std::isnan(control.Layout().width)) return true;  // it has no place yet
     const Rect screen = control.OnPanel()->Top().Layout();
     bool fits = true;
-    ForWhatPicks(control, [&](doc::Element& part) { fits &= std::isnan(part.Layout().width) || MayLieAt(part.World(), screen, rights); });
+    ForWhatPicks(control, [&](doc::Element& part) {
+        fits &= std::isnan(part.Layout().width) || MayLieAt(part.World(), screen, rights);
+    });
     if (const bool enabled = fits && rights.Enabled; control.EnabledSelf() != enabled) control.Enable(enabled);
     ForWhatPicks(control, [&](doc::Element& part) { part.picks = fits && rights.TakesPointer; });
     return fits;

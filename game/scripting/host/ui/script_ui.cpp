@@ -42,8 +42,7 @@ std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::st
     if (!script) return nullptr;
     if (auto shown = Find(script, name)) return shown;
     if (!LayerOf(script))
-        layers_.push_back(std::make_shared<ScriptUiLayer>(
-            ScriptUiLayer{script, surface_.AddLayer("", true)}));
+        layers_.push_back(std::make_shared<ScriptUiLayer>(ScriptUiLayer{script, surface_.AddLayer("", true)}));
     ScriptUiLayer& layer = *LayerOf(script);
     if (std::ssize(layer.Views) >= Limits.MaxViews)
         return TellLimit(script, "ui-views", "a script shows at most {0} UI files at once", {Limits.MaxViews}), nullptr;

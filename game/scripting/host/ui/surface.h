@@ -19,7 +19,7 @@ public:
     // Over the whole screen, or confined to its safe area. It cuts what it holds; Remove takes it away.
     doc::Ptr<doc::Element> AddLayer(std::string_view name, bool confined);
 
-    const IScriptUiArea* const Area;  // null: the game reserves nothing
+    const IScriptUiArea* const Area;   // null: the game reserves nothing
     doc::Word NarrowClass = "narrow";  // the root has it on a screen that is narrower than 3 to 2
 
 private:

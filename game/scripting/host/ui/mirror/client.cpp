@@ -1,7 +1,7 @@
 #include "game/scripting/host/ui/mirror/client.h"
 
-#include "engine/types/codec.h"
 #include "engine/core/time.h"
+#include "engine/types/codec.h"
 #include "engine/ui/doc/controls.h"
 #include "game/scripting/host/ui/controls.h"
 #include "game/scripting/host/ui/surface.h"
@@ -94,7 +94,8 @@ void ScriptUiMirrorClient::ApplySetting(Op op, ClientElem& target, MirrorReader&
     } else if (op == Op::Style) {
         for (int count = from.Get<uint8_t>(); count > 0; count--) {
             const int property = from.Get<uint8_t>();
-            from.Bool() ? StyleProps::Read(property, element.Inline(), from, fonts_) : StyleProps::Clear(property, element.Inline());
+            from.Bool() ? StyleProps::Read(property, element.Inline(), from, fonts_)
+                        : StyleProps::Clear(property, element.Inline());
         }
     } else if (op == Op::Value || op == Op::Extra) {
         const engine::Span bytes = from.Take(from.Get<uint16_t>());

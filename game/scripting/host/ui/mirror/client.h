@@ -14,10 +14,12 @@ namespace VYRGames::VisualScripting {
 class ScriptUiMirrorClient {
 public:
     static constexpr double ChangeSendSeconds = 0.1;
-    static constexpr double LocalEchoSeconds = 0.5;  // for so long after a change, the host's values are older than the player's
+    static constexpr double LocalEchoSeconds =
+        0.5;  // for so long after a change, the host's values are older than the player's
     using Send = std::function<void(const MirrorInput&)>;
 
-    explicit ScriptUiMirrorClient(MirrorFonts fonts = {}, Ui::UiLimits limits = {}) : fonts_(std::move(fonts)), limits_(limits) {}
+    explicit ScriptUiMirrorClient(MirrorFonts fonts = {}, Ui::UiLimits limits = {})
+        : fonts_(std::move(fonts)), limits_(limits) {}
     ScriptUiMirrorClient(const ScriptUiMirrorClient&) = delete;
     ~ScriptUiMirrorClient() { ClearClient(); }
 

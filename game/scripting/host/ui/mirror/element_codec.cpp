@@ -26,17 +26,30 @@ template <class T>
 constexpr MirroredKind kKind{[](const Element& element) { return dynamic_cast<const T*>(&element) != nullptr; },
                              []() -> Ptr<Element> { return std::make_shared<T>(); }};
 // By their number. Each stands after those that it derives from.
-constexpr MirroredKind kKinds[] = {kKind<Element>, kKind<Label>, kKind<Button>, kKind<Toggle>, kKind<TextField>, kKind<Slider>,
-    kKind<IntegerSlider>, kKind<ProgressBar>, kKind<ScrollView>, kKind<Dropdown>, kKind<doc::Image>, kKind<IntegerField>,
-    kKind<FloatField>, kKind<Foldout>, kKind<RadioButton>, kKind<GroupBox>, kKind<Box>, kKind<Shape>, kKind<Svg>, kKind<Icon>, kKind<Stack>};
+constexpr MirroredKind kKinds[] = {
+    kKind<Element>,       kKind<Label>,       kKind<Button>,      kKind<Toggle>,   kKind<TextField>,  kKind<Slider>,
+    kKind<IntegerSlider>, kKind<ProgressBar>, kKind<ScrollView>,  kKind<Dropdown>, kKind<doc::Image>, kKind<IntegerField>,
+    kKind<FloatField>,    kKind<Foldout>,     kKind<RadioButton>, kKind<GroupBox>, kKind<Box>,        kKind<Shape>,
+    kKind<Svg>,           kKind<Icon>,        kKind<Stack>};
 
 // The attributes of a mod's own elements, in the order in which they are sent. One that is not given is empty, or no number.
 struct SentAttribute {
     std::string_view name;
     bool isNumber = false;
 };
-constexpr SentAttribute kOfShape[] = {{"kind"}, {"fill"}, {"stroke"}, {"direction"}, {"tint"}, {"stroke-width", true}, {"points", true},
-    {"inner-radius", true}, {"corner-radius", true}, {"start-angle", true}, {"end-angle", true}, {"thickness", true}, {"smoothing", true}};
+constexpr SentAttribute kOfShape[] = {{"kind"},
+                                      {"fill"},
+                                      {"stroke"},
+                                      {"direction"},
+                                      {"tint"},
+                                      {"stroke-width", true},
+                                      {"points", true},
+                                      {"inner-radius", true},
+                                      {"corner-radius", true},
+                                      {"start-angle", true},
+                                      {"end-angle", true},
+                                      {"thickness", true},
+                                      {"smoothing", true}};
 constexpr SentAttribute kOfSvg[] = {{"src"}, {"tint"}, {"preserve-aspect-ratio"}};
 constexpr SentAttribute kOfIcon[] = {{"icon"}, {"stroke-width", true}, {"tint"}};
 constexpr SentAttribute kOfStack[] = {{"direction"}, {"gap", true}};
@@ -63,7 +76,8 @@ void WriteOwn(const Ui::ModElement& element, MirrorWriter to, const MirrorFiles&
 void ReadOwn(Ui::ModElement& element, MirrorReader& from, const MirrorSvgLoader& load) {
     if (typeid(element) == typeid(Svg)) {
         const std::string_view entryId = from.String(), path = from.String();
-        static_cast<Svg&>(element).SetDocument(load && Ui::UiMarkup::IsLocalFile(path, ".svg") ? load(entryId, path) : nullptr);
+        static_cast<Svg&>(element).SetDocument(load && Ui::UiMarkup::IsLocalFile(path, ".svg") ? load(entryId, path)
+                                                                                               : nullptr);
     }
     for (const auto& [name, isNumber] : SentOf(element))
         element.Set(name, isNumber ? fmt::to_string(from.Get<float>()) : std::string(from.String()));
@@ -105,7 +119,8 @@ void WriteValue(const Element& element, MirrorWriter to) {
 
 void ReadValue(Element& element, MirrorReader from, int textLength) {
     if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) {
-        if (const auto index = from.Get<uint32_t>(); index < dropdown->Choices().size()) dropdown->SetQuietly(dropdown->Choices()[index]);
+        if (const auto index = from.Get<uint32_t>(); index < dropdown->Choices().size())
+            dropdown->SetQuietly(dropdown->Choices()[index]);
     } else if (kKind<Field<bool>>.fits(element)) Ui::SetValue(element, from.Bool(), 0);
     else if (kKind<Field<int>>.fits(element)) Ui::SetValue(element, from.Get<int32_t>(), 0);
     else if (kKind<Field<float>>.fits(element) || kKind<Shape>.fits(element)) Ui::SetValue(element, from.Get<float>(), 0);
@@ -113,13 +128,16 @@ void ReadValue(Element& element, MirrorReader from, int textLength) {
 }
 
 void WriteExtra(const Element& element, MirrorWriter to, const MirrorFiles& files) {
-    if (const auto* real = dynamic_cast<const Slider*>(&element)) to.Put(real->Low(), real->High(), int32_t(real->Vertical()));
-    else if (const auto* whole = dynamic_cast<const IntegerSlider*>(&element)) to.Put(whole->Low(), whole->High(), int32_t(whole->Vertical()));
+    if (const auto* real = dynamic_cast<const Slider*>(&element))
+        to.Put(real->Low(), real->High(), int32_t(real->Vertical()));
+    else if (const auto* whole = dynamic_cast<const IntegerSlider*>(&element))
+        to.Put(whole->Low(), whole->High(), int32_t(whole->Vertical()));
     else if (const auto* bar = dynamic_cast<const ProgressBar*>(&element)) to.Put(bar->Low(), bar->High());
     else if (const auto* dropdown = dynamic_cast<const Dropdown*>(&element))
         to.String(fmt::to_string(fmt::join(dropdown->Choices(), std::string_view(&kBetweenChoices, 1))));
     else if (const auto* text = dynamic_cast<const TextField*>(&element))
-        to.Put(text->edit.multiline, text->edit.readOnly, text->password, int32_t(text->edit.limit > 0 ? text->edit.limit : -1));
+        to.Put(text->edit.multiline, text->edit.readOnly, text->password,
+               int32_t(text->edit.limit > 0 ? text->edit.limit : -1));
     else if (const auto* view = dynamic_cast<const ScrollView*>(&element)) to.Put(int32_t(view->GetMode()));
     else if (const auto* image = dynamic_cast<const doc::Image*>(&element))
         WriteAsset(to, image->Get()), to.Put(int32_t(image->Fitting())), to.Colour(image->Tint());

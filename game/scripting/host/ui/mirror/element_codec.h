@@ -19,7 +19,8 @@ void ReadValue(doc::Element&, MirrorReader, int textLength);  // it tells nobody
 struct MirrorFiles {
     std::string EntryId, Folder;
 };
-using MirrorSvgLoader = std::function<std::shared_ptr<const Ui::SvgDocument>(std::string_view entryId, std::string_view path)>;
+using MirrorSvgLoader =
+    std::function<std::shared_ptr<const Ui::SvgDocument>(std::string_view entryId, std::string_view path)>;
 
 void WriteExtra(const doc::Element&, MirrorWriter, const MirrorFiles&);
 void ReadExtra(doc::Element&, MirrorReader, const MirrorSvgLoader&, int textLength);

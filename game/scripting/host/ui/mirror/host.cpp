@@ -37,18 +37,20 @@ template <class T> bool Change(Element& element, T value) {
 
 bool ApplyInput(Element& element, const MirrorInput& input) {
     switch (input.Kind) {
-    case InputKind::Click:
-        if (dynamic_cast<Button*>(&element)) return element.Send(Submit()), true;
-        return element.picks && (element.Send(Click()), true);
-    case InputKind::ChangeBool: return Change(element, input.Number != 0);
-    case InputKind::ChangeInt:
-        if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) return dropdown->Choose(input.Number), true;
-        return Change<int>(element, input.Number);
-    case InputKind::ChangeFloat: return std::isfinite(input.Real) && Change(element, input.Real);
-    case InputKind::ChangeText:
-        const auto* field = dynamic_cast<TextField*>(&element);
-        if (!field || field->edit.readOnly) return false;
-        return Change(element, input.Text.substr(0, field->edit.limit > 0 ? engine::ui::ByteAt(input.Text, field->edit.limit) : input.Text.npos));
+        case InputKind::Click:
+            if (dynamic_cast<Button*>(&element)) return element.Send(Submit()), true;
+            return element.picks && (element.Send(Click()), true);
+        case InputKind::ChangeBool: return Change(element, input.Number != 0);
+        case InputKind::ChangeInt:
+            if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) return dropdown->Choose(input.Number), true;
+            return Change<int>(element, input.Number);
+        case InputKind::ChangeFloat: return std::isfinite(input.Real) && Change(element, input.Real);
+        case InputKind::ChangeText:
+            const auto* field = dynamic_cast<TextField*>(&element);
+            if (!field || field->edit.readOnly) return false;
+            return Change(element,
+                          input.Text.substr(0, field->edit.limit > 0 ? engine::ui::ByteAt(input.Text, field->edit.limit)
+                                                                     : input.Text.npos));
     }
     return false;
 }
@@ -57,7 +59,8 @@ bool ApplyInput(Element& element, const MirrorInput& input) {
 
 // ---- Watching
 
-void ScriptUiMirrorHost::Capture(const void* key, const Ptr<Element>& root, std::string_view layer, int8_t audience, MirrorFiles files) {
+void ScriptUiMirrorHost::Capture(const void* key, const Ptr<Element>& root, std::string_view layer, int8_t audience,
+                                 MirrorFiles files) {
     Close([&](const HostDoc& known) { return known.key == key && (known.root != root || known.audience != audience); });
     auto document = std::ranges::find(docs_, key, &HostDoc::key);
     if (document == docs_.end()) {
@@ -95,7 +98,8 @@ void ScriptUiMirrorHost::Encode(const HostDoc& document, Element& element, State
     const auto anew = [](engine::Bytes& bytes) { return bytes.clear(), MirrorWriter{bytes}; };
     anew(state.name).Append(engine::AsBytes(element.Name()));
     anew(state.classes);
-    for (const Word cls : element.Classes()) MirrorWriter{state.classes}.Append(engine::AsBytes((state.classes.empty() ? "" : " ") + cls.Text()));
+    for (const Word cls : element.Classes())
+        MirrorWriter{state.classes}.Append(engine::AsBytes((state.classes.empty() ? "" : " ") + cls.Text()));
     anew(state.text).Append(engine::AsBytes(Ui::TextOf(element)));
     anew(state.flags).Put(uint8_t((element.EnabledSelf() ? FlagEnabled : 0) | (element.picks ? FlagClickable : 0)));
     WriteValue(element, anew(state.value));
@@ -110,7 +114,8 @@ void ScriptUiMirrorHost::Encode(const HostDoc& document, Element& element, State
 }
 
 void ScriptUiMirrorHost::WriteChanges(MirrorWriter to, int32_t id, const State& before, const State& now) {
-    for (const auto& [op, text] : {std::pair{Op::Name, &State::name}, {Op::Classes, &State::classes}, {Op::Text, &State::text}})
+    for (const auto& [op, text] :
+         {std::pair{Op::Name, &State::name}, {Op::Classes, &State::classes}, {Op::Text, &State::text}})
         if (now.*text != before.*text) to.Put(op, id), to.String(engine::AsText(now.*text));
     if (now.flags != before.flags) to.Put(Op::Flags, id), to.Append(now.flags);
     // A value is held to the range that the client knows, so it follows the extra, and does so again when that changes.
@@ -181,7 +186,8 @@ bool ScriptUiMirrorHost::Dispatch(int8_t slot, const MirrorInput& input) {
     for (const HostDoc& document : docs_)
         for (const auto& [element, stored] : document.elements)
             if (stored.id == input.Id)
-                return Sees(document.audience, slot) && element->OnPanel() && element->Enabled() && ApplyInput(*Ptr<Element>(element), input);
+                return Sees(document.audience, slot) && element->OnPanel() && element->Enabled() &&
+                       ApplyInput(*Ptr<Element>(element), input);
     return false;
 }
 

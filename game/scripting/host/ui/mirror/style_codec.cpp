@@ -1,8 +1,8 @@
 #include "game/scripting/host/ui/mirror/style_codec.h"
 
-#include "engine/types/codec.h"
-#include "engine/render/texture.h"
 #include "engine/core/time.h"
+#include "engine/render/texture.h"
+#include "engine/types/codec.h"
 #include "engine/ui/doc/style_text.h"
 #include "engine/ui/font.h"
 #include "game/scripting/host/ui/markup.h"
@@ -49,7 +49,9 @@ struct StyleWriter : MirrorWriter {
         const auto found = std::ranges::find(fonts, font, &MirrorFonts::value_type::second);
         if ((sent = found != fonts.end())) String(found->first);
     }
-    void Write(const engine::ui::Shadow& shadow) { Put(shadow.offset.x, shadow.offset.y, shadow.blur), Colour(shadow.colour); }
+    void Write(const engine::ui::Shadow& shadow) {
+        Put(shadow.offset.x, shadow.offset.y, shadow.blur), Colour(shadow.colour);
+    }
     void Write(Shift shift) { Write(shift.x), Write(shift.y), Put(0.f); }
     void Write(engine::Vec2 scale) { Put(scale.x, scale.y, 1.f); }
     void Write(const Picture& picture) { WriteAsset(*this, picture), sent = picture.texture || picture.sprite; }
@@ -82,12 +84,15 @@ struct StyleReader {
     float Number() { return from.Real(Scripting::Ui::UiMarkup::LargestStyleNumber); }
     template <class E> E Small(E last) { return E(std::min(from.Get<uint8_t>(), uint8_t(last))); }
     Given<Length> Side() {
-        if (const LengthTag tag = Small(LengthTag::None); tag != LengthTag::Value) return tag == LengthTag::Auto ? Auto : None;
+        if (const LengthTag tag = Small(LengthTag::None); tag != LengthTag::Value)
+            return tag == LengthTag::Auto ? Auto : None;
         const float value = Number();
         return from.Bool() ? Percent(value) : Length(value);
     }
 
-    template <class E> requires std::is_enum_v<E> void Read(E& to) { to = E(std::clamp(from.Get<int32_t>(), 0, int32_t(LastOf(to)))); }
+    template <class E> requires std::is_enum_v<E> void Read(E& to) {
+        to = E(std::clamp(from.Get<int32_t>(), 0, int32_t(LastOf(to))));
+    }
     void Read(float& to) { to = Number(); }
     void Read(engine::Colour& to) { to = from.Colour(); }
     void Read(Length& to) {
@@ -150,7 +155,8 @@ StyleProperty PropertyAt(int index) {
 bool StyleProps::Write(int property, const StyleSet& style, MirrorWriter to, const MirrorFonts& fonts) {
     StyleWriter writer{to, fonts};
     switch (PropertyAt(property)) {
-#define PROPERTY(code, ...) case StyleProperty::code: return writer.WriteGiven(style.code);
+#define PROPERTY(code, ...) \
+    case StyleProperty::code: return writer.WriteGiven(style.code);
 #include "engine/ui/doc/properties.def"
     }
     return false;
@@ -159,14 +165,16 @@ bool StyleProps::Write(int property, const StyleSet& style, MirrorWriter to, con
 void StyleProps::Read(int property, Style& style, MirrorReader& from, const MirrorFonts& fonts) {
     StyleReader reader{from, fonts};
     switch (PropertyAt(property)) {
-#define PROPERTY(code, ...) case StyleProperty::code: style.code(reader.ReadGiven<decltype(style.code().value)>()); break;
+#define PROPERTY(code, ...) \
+    case StyleProperty::code: style.code(reader.ReadGiven<decltype(style.code().value)>()); break;
 #include "engine/ui/doc/properties.def"
     }
 }
 
 void StyleProps::Clear(int property, Style& style) {
     switch (PropertyAt(property)) {
-#define PROPERTY(code, ...) case StyleProperty::code: style.code(Unset); break;
+#define PROPERTY(code, ...) \
+    case StyleProperty::code: style.code(Unset); break;
 #include "engine/ui/doc/properties.def"
     }
 }
