@@ -4,6 +4,7 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/OnlineLevelStore/UI/leaderboards/season_labels.h"
 #include "game/OnlineLevelStore/UI/revisions_dialog.h"
 #include "game/OnlineLevelStore/UI/screenshot_ui.h"
 #include "game/OnlineLevelStore/level_query.h"
@@ -19,15 +20,6 @@ namespace {
 
 using enum RolloverCadence;
 using Language::GetTranslation;
-
-LanguageKey NameOf(std::optional<RolloverCadence> cadence) {
-    static const LanguageKey names[] = {{"lb_monthly", "Monthly"},
-                                        {"lb_quarterly", "Quarterly"},
-                                        {"lb_yearly", "Yearly"},
-                                        {"lb_unlimited", "Unlimited"},
-                                        {"lb_hourly", "Hourly"}};
-    return cadence ? names[int(*cadence)] : LanguageKey("lb_all_time", "All-time");
-}
 
 }  // namespace
 

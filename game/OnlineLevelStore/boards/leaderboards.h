@@ -70,7 +70,7 @@ public:
         engine::List<std::string> levelIds, RolloverCadence);
     static engine::Task<Response<PeriodHistory>> GetLevelLeaderboardPeriods(std::string levelId, int skip, int limit,
                                                                             engine::Cancel = {});
-    // The server chooses the period and the mode that are not given.
+    // Without a period, the board of all time. The server chooses a mode that is not given.
     static engine::Task<Response<PeriodBoard>> GetLevelPeriodLeaderboardData(std::string levelId,
                                                                              std::optional<engine::DateTime> periodStartUtc,
                                                                              std::string gamemode, int skip, int limit,

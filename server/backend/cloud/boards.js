@@ -77,12 +77,12 @@ Parse.Cloud.define('SetLevelLeaderboardSeasons', async request => {
   return levels.map(seasonOf);
 });
 
-// Those that are over and have any scores, newest first. Each ended when it was to, or when the next began.
+// The seasons that are over and have any scores, newest first. Each ended when it was to, or when the next began.
 async function pastPeriods(level) {
   const rows = await findAll('Leaderboards', {levelId: level.id});
   const samples = new Map(rows.map(row => [row.get('period'), row]));
   let next = periodOf(level);
-  return [...samples.keys()].filter(start => start < next).sort((a, b) => b - a).map(periodStart => {
+  return [...samples.keys()].filter(start => start > 0 && start < next).sort((a, b) => b - a).map(periodStart => {
     const row = samples.get(periodStart), periodEnd = Math.min(row.get('periodEnd') || next, next);
     next = periodStart;
     return {periodStart, periodEnd, cadence: row.get('cadence')};
@@ -96,7 +96,7 @@ Parse.Cloud.define('GetLevelLeaderboardPeriods', async request => {
 
 Parse.Cloud.define('GetLevelPeriodLeaderboardData_v2', async request => {
   const level = await visibleLevel(request, 'levelId');
-  const period = Number.isFinite(request.params.periodStart) ? request.params.periodStart : periodOf(level);
+  const period = Number.isFinite(request.params.periodStart) ? request.params.periodStart : 0;
   const modes = [...new Set((await findAll('Leaderboards', {levelId: level.id, period})).map(row => row.get('GameMode')))].sort();
   const gamemode = optionalText(request, 'gamemode') || modes[0];
   const rows = gamemode ? await board(level, gamemode, period) : [];

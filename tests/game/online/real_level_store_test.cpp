@@ -126,9 +126,9 @@ TEST_F(RealBackendLevelStore, ASeasonBeginsWithAnEmptyBoardAndKeepsTheOldOne) {
     EXPECT_EQ(RolloverSettings::FromLevel(*canyon).NextRolloverUtc, seasons.Value()[0].NextRolloverUtc);
     EXPECT_EQ(Board("Freestyle"), Texts{});
     const PeriodHistory history = Await(Leaderboards::GetLevelLeaderboardPeriods(canyon->Id(), 0, 10)).Value();
-    ASSERT_EQ(history.Periods.size(), 1u);
+    EXPECT_TRUE(history.Periods.empty());  // the board of all time is no season
     const auto old =
-        Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon->Id(), history.Periods[0].StartUtc, "", 0, 10));
+        Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon->Id(), std::nullopt, "", 0, 10));
     ASSERT_TRUE(old.Value().User);
     EXPECT_EQ(old.Value().User->LevelScore(), 9'000);
 }

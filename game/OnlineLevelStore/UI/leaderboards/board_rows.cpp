@@ -1,9 +1,9 @@
 #include "game/OnlineLevelStore/UI/leaderboards/board_rows.h"
 
 #include <algorithm>
-#include <span>
 
 #include "game/OnlineServices/Parse/account.h"
+#include "game/levels/objects/course/ghost_options.h"
 
 namespace KRB::OnlineLevelStore {
 
@@ -32,11 +32,7 @@ BoardRows WithOwnRow(BoardRows rows, BoardRow own, bool lowerIsBetter) {
 }
 
 std::string BoardOfMode(std::string_view tag) {
-    if (tag.empty() || tag == "FREEROAM") return {};
-    if (tag == "DRAGRACE") return "Drag";
-    std::string name(tag);
-    for (char& letter : std::span(name).subspan(1)) letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    return name;
+    return tag == "FREEROAM" ? "" : GhostModeOptions::BoardMode(std::string(tag));
 }
 
 }  // namespace KRB::OnlineLevelStore

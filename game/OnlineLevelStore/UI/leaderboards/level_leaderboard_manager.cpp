@@ -58,6 +58,9 @@ void LevelLeaderboardManager::Fill() {
     AddModeTabs(Part("modes"));
     WireValueChanged<std::string>(FindElement("seasons"),
                                   [this](auto&) { SelectBoard(Part<doc::Dropdown>("seasons").Index()); });
+    settings_ = std::make_shared<LevelSettingsTab>(*Root(), m_level, [this](const auto& season) { ApplySeason(season); });
+    OnClick("make-seasonal", [this] { settings_->MakeSeasonal(); });
+    WireValueChanged<std::string>(FindElement("cadence"), [this](auto&) { settings_->RequestChosenCadence(); });
     OnClick("close-btn", [this] { Close(); });
     Part("close-btn").Focus();
     RenderSeasonBar();
@@ -67,7 +70,7 @@ void LevelLeaderboardManager::Fill() {
 
 void LevelLeaderboardManager::OnUnwire() {
     fetching_.Stop(), listingSeasons_.Stop(), loadingReplay_.Stop();
-    list_.reset();
+    list_.reset(), settings_.reset();
     UXMLDialog::OnUnwire();
 }
 
@@ -92,6 +95,14 @@ void LevelLeaderboardManager::SelectBoard(int index) {
     m_shownPeriodStart.reset();
     if (index >= 1 && index <= std::ssize(m_pastSeasons)) m_shownPeriodStart = m_pastSeasons[index - 1].StartUtc;
     OnDataChanged();
+}
+
+void LevelLeaderboardManager::ApplySeason(const RolloverSettings& season) {
+    m_season = season;
+    m_pastSeasons.clear();  // the one that just ended is among them now
+    SelectBoard(0);
+    RenderSeasonBar();
+    listingSeasons_ = LoadPastSeasons();
 }
 
 void LevelLeaderboardManager::RenderSeasonBar() {

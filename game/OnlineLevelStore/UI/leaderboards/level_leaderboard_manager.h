@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "game/OnlineLevelStore/UI/leaderboards/leaderboard_list.h"
+#include "game/OnlineLevelStore/UI/leaderboards/level_settings_tab.h"
 #include "game/OnlineLevelStore/UI/store_dialog.h"
 
 namespace KRB::OnlineLevelStore {
@@ -23,6 +24,7 @@ private:
     void AddModeTabs(doc::Element& tabs);
     void SetGamemode(std::string tag);
     void SelectBoard(int index);
+    void ApplySeason(const RolloverSettings&);
     void RenderSeasonBar();
     engine::Task<> LoadPastSeasons();
 
@@ -39,6 +41,7 @@ private:
     bool m_showLive = true;
     std::optional<engine::DateTime> m_shownPeriodStart;  // none: of all time, unless it is live
     std::optional<LeaderboardList> list_;
+    std::shared_ptr<LevelSettingsTab> settings_;
     engine::Task<> fetching_, listingSeasons_, loadingReplay_;
 };
 

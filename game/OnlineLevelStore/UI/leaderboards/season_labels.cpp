@@ -8,6 +8,15 @@ using namespace VYRFramework;
 
 namespace KRB::OnlineLevelStore {
 
+LanguageKey NameOf(std::optional<RolloverCadence> cadence) {
+    static const LanguageKey names[] = {{"lb_monthly", "Monthly"},
+                                        {"lb_quarterly", "Quarterly"},
+                                        {"lb_yearly", "Yearly"},
+                                        {"lb_unlimited", "Unlimited"},
+                                        {"lb_hourly", "Hourly"}};
+    return cadence ? names[int(*cadence)] : LanguageKey("lb_all_time", "All-time");
+}
+
 std::string SeasonLabel(DateTime start, std::optional<DateTime> end, std::optional<RolloverCadence> fullCadence,
                         DateTime now) {
     constexpr int64_t kDay = 24 * 60 * 60 * DateTime::kTicksPerSecond;

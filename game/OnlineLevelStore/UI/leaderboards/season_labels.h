@@ -4,8 +4,11 @@
 #include <vector>
 
 #include "game/OnlineLevelStore/boards/seasons.h"
+#include "game/framework/localization/language_key.h"
 
 namespace KRB::OnlineLevelStore {
+
+VYRFramework::LanguageKey NameOf(std::optional<RolloverCadence>);  // none: a board of all time
 
 // "2026", "Q3 2026", "Jul 2026" for one that fills such a stretch of the calendar; else its days.
 std::string SeasonLabel(engine::DateTime start, std::optional<engine::DateTime> end,

@@ -1,5 +1,5 @@
 // Gives tours with a backend a published level, and rivals on its boards.
-//     seed level 5 "Quarter Mile"       Anna signs up, publishes that template of the editor, and signs out
+//     seed level 5 "Quarter Mile"       whoever is signed in publishes that template of the editor
 //     seed scores Drag Ben 9500 Cy 700  each signs up, posts his score on that board, and signs out
 //     seeded play DRAGRACE              the level, in that mode
 //     seeded board                      its leaderboards
@@ -20,8 +20,6 @@ using Words = std::vector<std::string>;
 
 std::string seededId;
 
-Task<> SignUp(std::string name) { return TourStep::Find("join")->run({std::move(name)}); }
-
 Task<LevelPtr> Seeded() {
     const auto level = co_await PublishedLevel::GetById(seededId);
     level.Throw();
@@ -30,7 +28,6 @@ Task<LevelPtr> Seeded() {
 
 Task<> SeedLevel(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the number of a template, and a name");
-    co_await SignUp("Anna");
     const auto bytes = co_await FetchLevelBytes(LocalLevels::Templates().at(std::stoi(words[0]) - 1), true);
     const auto level = std::make_shared<PublishedLevel>();
     level->SetName(words[1]);
@@ -38,14 +35,13 @@ Task<> SeedLevel(Words words) {
     Parse::Map parameters = co_await level->GenerateLevelSaveParameters(SceneEditData::FromBytes(bytes.Value()), true);
     (co_await level->Save(std::move(parameters))).Throw();
     seededId = level->Id();
-    co_await ParseAccountAPI::LogoutAsync(false);
 }
 
 Task<> SeedScores(Words words) {
     if (words.size() % 2 == 0) throw ArgumentError("Say a board, then names and scores");
     const LevelPtr level = co_await Seeded();
     for (std::size_t at = 1; at < words.size(); at += 2) {
-        co_await SignUp(words[at]);
+        co_await TourStep::Find("join")->run({words[at]});
         const int truck = Database::Trucks().at(at)->OID, horsepower = 900 + 25 * int(at);
         (co_await Leaderboards::PostCommunityLevelScore(level, std::stoi(words[at + 1]), horsepower, truck, words[0]))
             .Throw();
