@@ -141,7 +141,7 @@ void DragRaceGameModeRunner::OnRun() {
 
 void DragRaceGameModeRunner::Judge() {
     const std::string time = TimeHelperS::MSSmm(*playerTime);
-    const int ms = RoundToInt(*playerTime * 1000);
+    const int ms = int(*playerTime * 1000);  // cut off, as on the display
     const bool lost = opponentTime && *opponentTime < *playerTime;
     ReplaySession::SetResult(opponent_ ? 1 + lost : 0, opponent_ ? 2 : 1, *playerTime, false);
     if (lost)

@@ -85,7 +85,7 @@ void FloorIsLavaGameModeRunner::OnFinishLine() {
         if (earned) star->SetColour(kEarned), stars_++;
     Finish({"run_finished", "FINISHED"},
            LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_),
-           RoundToInt(seconds * 1000));
+           int(seconds * 1000));
 }
 
 void FloorIsLavaGameModeRunner::OnTearDown() {

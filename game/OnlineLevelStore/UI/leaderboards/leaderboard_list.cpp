@@ -1,17 +1,6 @@
 #include "game/OnlineLevelStore/UI/leaderboards/leaderboard_list.h"
 
-#include "engine/assets/assets.h"
-#include "engine/ui/doc/markup.h"
-#include "game/data/livery/livery_trucks.h"
-#include "game/data/store/trucks.h"
-#include "game/data/store/upgrades.h"
-#include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/localization/ordinals.h"
-#include "game/framework/util/words.h"
-#include "game/ui/collection/truck_icons.h"
-#include "game/ui/collection/truck_info.h"
-#include "game/ui/menus/menu_keys.h"
 
 using namespace engine;
 
@@ -20,27 +9,9 @@ namespace {
 
 constexpr int kLayoutMs = 50;  // new rows have their places by then
 
-const TruckAsset* TruckOf(const BoardRow& row) {
-    return Database::Truck(Database::LeaderboardTemplateOID(row.truckOID, row.liveryPrefabName));
-}
-
-void PreviewTruck(const BoardRow& row) {
-    if (const TruckAsset* truck = TruckOf(row))
-        UITruckInfo::CreatePreview(*truck,
-                                   {truck->displayName, row.name, row.horsepower, Database::FindTruckMaxHorsePower(truck)});
-}
-
 // One after the other: a picture that is not in the cache has to be taken.
-Task<> LoadIcons(doc::Ptr<doc::ScrollView> view, BoardRows rows) {
-    for (std::size_t index = 0; index < rows.size(); index++) {
-        const TruckAsset* const truck = TruckOf(rows[index]);
-        if (!truck) continue;
-        const std::shared_ptr<TruckIcon> icon = co_await TruckIcons::AcquireIconAsync(*truck, {});
-        if (!icon) continue;
-        doc::Image& image = *view->Children()[index]->Find<doc::Image>("truck-icon");
-        image.Set(doc::Picture(icon->texture));
-        image.data = icon;  // it lasts as long as the row
-    }
+Task<> LoadIcons(std::vector<doc::Ptr<LevelLeaderboardUIItem>> items) {
+    for (const auto& item : items) co_await item->LoadIcon();
 }
 
 }  // namespace
@@ -60,26 +31,13 @@ void LeaderboardList::Show(const BoardRows& rows, std::string_view board) {
     note_->Class("hidden", !rows.empty());
     for (const BoardRow& row : rows) AddRow(row, board);
     view_->ScrollTo({});
-    loading_ = LoadIcons(view_, rows);
+    loading_ = LoadIcons(view_->FindAll<LevelLeaderboardUIItem>());
 }
 
 void LeaderboardList::AddRow(const BoardRow& row, std::string_view board) {
-    doc::Element& item = *view_->AddNew();
-    Assets::Load<doc::Markup>("UI/store/LeaderboardRow")->CloneInto(item);
-    LocalizeTree(item);
-    MarkPlace(item, row.rank);
-    item.Class("is-user", row.isUser);
-    item.Class("is-full-power", TruckOf(row) && row.horsepower == Database::FindTruckMaxHorsePower(TruckOf(row)));
-    WriteText(item, "placement", ToFormattedOrdinal(row.rank));
-    WriteText(item, "username", EscapeRichText(row.name));
-    WriteText(item, "horsepower", row.horsepower == 0 ? "-----" : std::to_string(row.horsepower));
-    WriteText(item, "score", Leaderboards::FormatScore(board, row.score));
-    ShowElement(item, "row-login-btn", logIn && row.isUser && row.name.empty());
-    ShowElement(item, "row-watch-btn", watch && !row.replayUrl.empty());
-
-    item.Find<doc::Button>("truck-btn")->clicked.Add([row] { PreviewTruck(row); }).Forget();
-    item.Find<doc::Button>("row-login-btn")->clicked.Add([call = logIn] { call(); }).Forget();
-    item.Find<doc::Button>("row-watch-btn")->clicked.Add([call = watch, row] { call(row); }).Forget();
+    auto& item = LevelLeaderboardUIItem::Create(*view_, row, board);
+    if (logIn && row.isUser && row.name.empty()) item.EnableLogin(logIn);
+    if (watch && !row.replayUrl.empty()) item.EnableReplay([call = watch, row] { call(row); });
 }
 
 void LeaderboardList::ScrollToUser() {
@@ -87,10 +45,6 @@ void LeaderboardList::ScrollToUser() {
         if (const auto own = view->Find({}, "is-user"))
             view->ScrollTo({0, own->Layout().Centre().y - view->Viewport().Layout().height / 2});
     });
-}
-
-void LeaderboardList::MarkPlace(doc::Element& element, int rank) {
-    for (int place = 1; const char* style : {"is-first", "is-second", "is-third"}) element.Class(style, rank == place++);
 }
 
 }  // namespace KRB::OnlineLevelStore

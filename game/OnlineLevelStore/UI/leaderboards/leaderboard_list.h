@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "engine/ui/doc/scroll_view.h"
-#include "game/OnlineLevelStore/UI/leaderboards/board_rows.h"
+#include "game/OnlineLevelStore/UI/leaderboards/level_leaderboard_ui_item.h"
 #include "game/framework/localization/language_key.h"
 #include "game/framework/ui/uxml_controller.h"
 
@@ -23,8 +23,6 @@ public:
     void Show(const BoardRows&, std::string_view board);
     void Say(const LanguageKey&);
     void ScrollToUser();
-
-    static void MarkPlace(doc::Element&, int rank);  // gold, silver, bronze
 
 private:
     void AddRow(const BoardRow&, std::string_view board);

@@ -60,7 +60,7 @@ void LevelLeaderboardManager::Fill() {
                                   [this](auto&) { SelectBoard(Part<doc::Dropdown>("seasons").Index()); });
     settings_ = std::make_shared<LevelSettingsTab>(*Root(), m_level, [this](const auto& season) { ApplySeason(season); });
     OnClick("make-seasonal", [this] { settings_->MakeSeasonal(); });
-    WireValueChanged<std::string>(FindElement("cadence"), [this](auto&) { settings_->RequestChosenCadence(); });
+    WireValueChanged<std::string>(FindElement("cadence"), [this](auto&) { settings_->RequestCadence(); });
     OnClick("close-btn", [this] { Close(); });
     Part("close-btn").Focus();
     RenderSeasonBar();
@@ -162,7 +162,7 @@ Task<> LevelLeaderboardManager::FetchPeriod(std::string board, std::optional<Dat
 void LevelLeaderboardManager::UpdateUserDataPanel(const Leaderboards::Held& entry) {
     doc::Element& panel = *FindElement("own");
     const int rank = entry ? entry->Rank() : -1;
-    LeaderboardList::MarkPlace(panel, rank);
+    LevelLeaderboardUIItem::MarkPlace(panel, rank);
     WriteText(panel, "username",
               ParseAccountAPI::User() ? EscapeRichText(ParseAccountAPI::Username())
                                       : Language::GetTranslation({"guest_username", "Guest"}));

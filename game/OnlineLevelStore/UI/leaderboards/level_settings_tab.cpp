@@ -55,7 +55,7 @@ void LevelSettingsTab::MakeSeasonal() {
                                        {"lb_rollover_switch", "SWITCH TO SEASONAL"}, kCancel);
 }
 
-void LevelSettingsTab::RequestChosenCadence() {
+void LevelSettingsTab::RequestCadence() {
     const auto cadence = RolloverCadence(cadences_->Index());
     if (!m_season.EndsSeasonNow(cadence)) return Change(cadence);
     DialogUtil::ShowConfirmationDialog(

@@ -17,7 +17,7 @@ public:
     LevelSettingsTab(doc::Element& root, std::shared_ptr<PublishedLevel>, Changed);
 
     void MakeSeasonal();
-    void RequestChosenCadence();
+    void RequestCadence();
 
 private:
     void Render();

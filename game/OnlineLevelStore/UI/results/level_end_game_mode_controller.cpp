@@ -205,7 +205,7 @@ void Controller::SetUpScreenshotUI(const RunStanding& standing) {
     Write("card-plays", LanguageKey("level_play_count", "Plays: {0}").With(run_.level->HighestPlayCount()));
     WriteText(card, "card-score", score > 0 ? Leaderboards::FormatScore(run_.Board(), score) : "-----");
     WriteText(card, "card-rank", standing.userRank > 0 ? ToFormattedOrdinal(standing.userRank) : "");
-    LeaderboardList::MarkPlace(card, standing.userRank);
+    LevelLeaderboardUIItem::MarkPlace(card, standing.userRank);
 }
 
 Task<> Controller::ShareScreenshot() {
