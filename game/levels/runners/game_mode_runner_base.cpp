@@ -43,7 +43,7 @@ namespace {
 // Brings a truck to a halt, and keeps it there.
 class InputPullUp final : public InputBase {
     void ManualUpdate(CarController& truck) override {
-        handbrake = 1;
+        ClutchDisengaged = true;  // braking leaves it in reverse gear, where it would creep back
         braking = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) > 2;  // slower, it would reverse
     }
 };

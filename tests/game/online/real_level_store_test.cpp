@@ -127,8 +127,7 @@ TEST_F(RealBackendLevelStore, ASeasonBeginsWithAnEmptyBoardAndKeepsTheOldOne) {
     EXPECT_EQ(Board("Freestyle"), Texts{});
     const PeriodHistory history = Await(Leaderboards::GetLevelLeaderboardPeriods(canyon->Id(), 0, 10)).Value();
     EXPECT_TRUE(history.Periods.empty());  // the board of all time is no season
-    const auto old =
-        Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon->Id(), std::nullopt, "", 0, 10));
+    const auto old = Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon->Id(), std::nullopt, "", 0, 10));
     ASSERT_TRUE(old.Value().User);
     EXPECT_EQ(old.Value().User->LevelScore(), 9'000);
 }
