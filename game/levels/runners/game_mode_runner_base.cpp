@@ -23,6 +23,8 @@
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/levels/career/career_event.h"
 #include "game/levels/career/player_truck.h"
+#include "game/levels/runners/scripted/scripted_mode_data.h"
+#include "game/scripting/match/mod_system.h"
 #include "game/shell/factory/cameras.h"
 #include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
@@ -38,15 +40,12 @@ static constexpr float kAbyss = -60;  // metres: a truck down there has fallen o
 // A published level pays for time, not for points: those are as easy as its builder likes.
 static constexpr int kCashPerSecond = 4, kPaidSeconds = 120;
 
-namespace {
+void InputPullUp::ManualUpdate(CarController& truck) {
+    ClutchDisengaged = true;  // braking leaves it in reverse gear, where it would creep back
+    braking = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) > 2;  // slower, it would reverse
+}
 
-// Brings a truck to a halt, and keeps it there.
-class InputPullUp final : public InputBase {
-    void ManualUpdate(CarController& truck) override {
-        ClutchDisengaged = true;  // braking leaves it in reverse gear, where it would creep back
-        braking = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) > 2;  // slower, it would reverse
-    }
-};
+namespace {
 
 void SetOffFireworks(const char* waitingFor) {
     VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", waitingFor);
@@ -162,7 +161,7 @@ void GameModeRunnerBase::CountDown() {
     UIButtonDrive::SetVisible(true);
     if (tricks_) tricks_->SetVisibility(true);
     driver = HandOverToPlayer(*truck, this);
-    if (!HasCeremony()) return Go();
+    if (!HasStartLights()) return Go();
 
     lights_ = &CreateDisplay<UILightSimple>("ui_lights");
     lights_->PlaceOverLeftButtons();
@@ -183,11 +182,18 @@ void GameModeRunnerBase::Go() {
     if (tricks_) tricks_->Initialise(*truck);
     if (clock_) clock_->StartTimer(seconds_, false);
     OnGo();
+    if (!IsMatchHost()) StartMods();
     SetOffFireworks("FreestyleStart");
     SetOffFireworks("Timer");
     if (IsTestDrive()) return;
     ReplaySession::BeginRun(RecordedMode(), IsRace(), publishedLevel);
     OnRecording();
+}
+
+void GameModeRunnerBase::StartMods() {
+    const auto* const scripts = Find::First<ScriptedModeData>(Inactive::Include);
+    if (scripts && !GetPlayModes().empty())  // not while a line is recorded
+        KRB::Scripting::ModSystem::StartBuiltInMods(*this, scripts->ModsFor(GamemodeTag()));
 }
 
 void GameModeRunnerBase::OnUpdate() {
@@ -289,6 +295,7 @@ void GameModeRunnerBase::Stop() {
     if (std::exchange(phase_, Phase::Idle) == Phase::Idle) return;
     ReplaySession::Discard();
     OnTearDown();
+    KRB::Scripting::ModSystem::EndModeSession();
     timeUp_.End();
     pauseTapped_.End();
     if (flight_) DestroyNow(&flight_->GetObject());

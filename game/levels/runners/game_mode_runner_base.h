@@ -7,6 +7,7 @@
 
 #include "engine/core/event.h"
 #include "game/RuntimeEditor/Common/gamemodes/game_mode_data.h"
+#include "game/driving/input/input_base.h"
 #include "game/shell/game_mode_base.h"
 
 namespace KRB::OnlineLevelStore {
@@ -20,6 +21,11 @@ class UILightSimple;
 class UITimerCountDown;
 class UITrick;
 enum class PauseMenuAction;
+
+// Brings a truck to a halt, and keeps it there.
+class InputPullUp final : public InputBase {
+    void ManualUpdate(CarController&) override;
+};
 
 // Plays a level of the editor in one game mode, in a test drive or for real. It lies beside the GameModeData of that mode.
 // The base leads through a run: the truck comes, cameras show the level, lights count down, the player drives, and a popup
@@ -68,6 +74,8 @@ public:
 protected:
     virtual const engine::Transform& StartPlace() const = 0;
     virtual bool HasCeremony() const { return true; }  // cameras and lights before the start
+    virtual bool HasStartLights() const { return HasCeremony(); }
+    virtual bool IsMatchHost() const { return false; }  // it starts the level's scripts itself; else mods run beside it
 
     virtual bool IsRace() const { return false; }  // time counts, and tricks don't
 
@@ -103,6 +111,7 @@ private:
     void SetUpTruck(CarController&);
     void CountDown();
     void Go();
+    void StartMods();
     void ShowResult(LanguageKey title, LanguageKey message);
     engine::Task<> Watch(LanguageKey title, LanguageKey message);  // the replay; then the result is back
     void ShowRankedResult(LanguageKey title, LanguageKey message, std::optional<int> score);

@@ -98,7 +98,8 @@ ScriptObjectAccess EngineObjectSandbox::AccessOf(const Value& value) {
     SceneObject* const object = component ? &component->GetObject() : value.To<SceneObject>();
     const auto [owner, root] = object ? OwnerOf(object->GetTransform()) : Ownership();
     if (owner == ScriptObjectOwner::Level && ModSession::Active()) Snapshot(*object, *root);
-    return root ? Full : None;
+    const IScriptLevelObjects* const level = EngineScripting::Options().Level;
+    return root ? Full : object && !component && level && level->IsHandle(*object) ? Read : None;
 }
 
 bool EngineObjectSandbox::Grants(Material& material) {

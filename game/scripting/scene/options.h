@@ -42,6 +42,8 @@ public:
 
     virtual bool IsLevelObject(const engine::Transform&) const = 0;
     virtual std::vector<engine::SceneObject*> LevelObjects() const = 0;
+    // Not the level's, yet scripts may keep it, compare it and hand it to trusted types: a truck.
+    virtual bool IsHandle(const engine::SceneObject&) const { return false; }
 };
 
 // The game mode's part in changing the world.

@@ -7,6 +7,7 @@
 #include "game/scripting/sandbox/guard.h"
 #include "game/scripting/sandbox/object_gate.h"
 #include "game/scripting/vm/budget.h"
+#include "game/scripting/vm/cells.h"
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/vm.h"
@@ -28,10 +29,24 @@ void CheckReceiver(const HostMember& member, const StackSlot& receiver) {
     if (IsAbsent(receiver) && member.Source) throw engine::MissingObject(true);
 }
 
+// To the registry, arrays and lists are one. This makes a copy of the one as the other, and leaves all else.
+StackSlot AsSequence(StackSlot value, const HostType& wanted) {
+    const auto* const given = value.As<ListCell>();
+    if (!given || given->Type == &wanted || given->Type->Arguments != wanted.Arguments) return value;
+    static const HostType* const list = FindLibraryType("List`1");
+    const auto isSequence = [](const HostType& type) { return type.Kind == TypeKind::Array || type.Definition == list; };
+    if (!isSequence(*given->Type) || !isSequence(wanted)) return value;
+    Budget::Work(given->Items.size());
+    const auto copy = Make<ListCell>(wanted);
+    copy->Items = given->Items;
+    return copy;
+}
+
 void Prepare(const HostMember& member, std::string_view name, const HostType& type, StackSlot& value) {
     if (&TypeOf(value) == &type) return;
     if (value.IsNull()) value = DefaultOf(&type);
     ConvertArgument(value, type);
+    if (member.Source) value = AsSequence(value, type);
     if (!Fits(value, type))
         Raise("ArgumentException", fmt::format("{}.{}: '{}' is {} where {} is needed.", member.Owner->ShortName, member.Name,
                                                name, TypeNameOf(value), type.DisplayName()));
@@ -76,7 +91,7 @@ StackSlot CallThroughRegistry(const HostMember& member, const StackSlot& receive
     }
     for (std::size_t i = 0; i < parameters.size(); i++)
         if (parameters[i].byReference) arguments[i] = Gate::FilterMemberResult(FromValue(values[i]), member);
-    return FromValue(result);
+    return AsSequence(FromValue(result), *member.Type);
 }
 
 StackSlot CallNative(Native native, const HostMember& member, const StackSlot& receiver, Arguments arguments) {
@@ -124,7 +139,7 @@ StackSlot ReadHostMember(const HostMember& member, const StackSlot& receiver) {
     Gate::CheckRead(member, receiver);
     if (!member.Source) return Gate::FilterMemberResult(CallNative(member.Run, member, receiver, {}), member);
     const Budget::TrustedCall trusted(member.Owner->Record);
-    return Gate::FilterMemberResult(FromValue(member.Source->Get(TargetOf(member, receiver))), member);
+    return Gate::FilterMemberResult(AsSequence(FromValue(member.Source->Get(TargetOf(member, receiver))), *member.Type), member);
 }
 
 void WriteHostMember(const HostMember& member, const StackSlot& receiver, const StackSlot& given) {

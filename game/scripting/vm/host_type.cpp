@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/types/generic.h"
+#include "game/scripting/embedding/marks.h"
 #include "game/scripting/library/library.h"
 
 namespace VYRGames::Scripting::VirtualMachine {
@@ -115,6 +116,8 @@ HostMember Mirror(const engine::Member& source, const HostType& owner) {
     member.Kind = source.Kind();
     member.Owner = &owner;
     member.Type = &HostTypeOf(source.Type());
+    if (member.Type->Kind == TypeKind::Array && owner.Record && owner.Record->Mark<GivesLists>())
+        member.Type = Close(*FindLibraryType("List`1"), member.Type->Arguments);
     member.IsStatic = source.IsStatic();
     member.IsPublic = source.IsPublic();
     member.CanWrite = source.CanWrite();

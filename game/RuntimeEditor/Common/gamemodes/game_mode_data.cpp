@@ -24,6 +24,7 @@ LanguageKey GameModeData::NameOf(std::string_view gamemodeTag) {
         {"FREEROAM", {"gamemode_freeroam", "Free Roam"}}, {"FREESTYLE", {"gamemode_freestyle", "Freestyle"}},
         {"DRAGRACE", {"gamemode_dragrace", "Drag Race"}}, {"FLOORISLAVA", {"gamemode_floorislava", "Floor Is Lava"}},
         {"RUMBLE", {"gamemode_rumble", "Rumble"}},        {"CHALLENGE", {"gamemode_challenge", "Challenge"}},
+        {"SCRIPTED", {"gamemode_custom", "Custom"}},
     };
     for (const auto& [tag, name] : kNames)
         if (tag == gamemodeTag) return name;
@@ -116,7 +117,7 @@ GameModeData* GameModesData::ShownMode() const {
 void GameModesData::Show(GameModeData& mode) {
     if (!mode.m_available) return;
     shown_ = &mode;
-    mode.Edit([&] { mode.SetGameModeEnabled(true); });
+    if (mode.IsEnabledByShowing()) mode.Edit([&] { mode.SetGameModeEnabled(true); });
     ShowExclusiveProps();
     RebuildControls();
 }

@@ -36,6 +36,7 @@ public:
     virtual int PlayerCount() const { return 1; }
     bool GameModeEnabled() const { return !m_allowDisabling || m_gameModeEnabled; }
     void SetGameModeEnabled(bool enabled) { m_gameModeEnabled = enabled; }
+    virtual bool IsEnabledByShowing() const { return true; }
 
     // For what would be in the way of other modes. They are told whether they are the one that is shown, or played.
     virtual void ShowExclusiveProps(bool isSelectedGamemode) {}
@@ -70,6 +71,7 @@ public:
 
 protected:
     virtual void CreateGameModeControlsUI(engine::SceneObject& parent) {}
+    void CreateControlsUI_Cameras(engine::SceneObject& parent);
 
     // A row of buttons with a picture. The text has its number, from 1, in place of {0}.
     void NumberedButtons(std::string_view label, std::string_view countMember, engine::SceneObject& parent,
@@ -77,7 +79,6 @@ protected:
 
 private:
     void OnPlayStateChanged(bool playing);
-    void CreateControlsUI_Cameras(engine::SceneObject& parent);
     engine::Task<> EditTvCameras(int index);
     engine::Task<> EditCameraPans(int index);
     void Preview();
@@ -104,6 +105,7 @@ public:
     GameModeData* ShownMode() const;  // nullptr: none is available
     void Show(GameModeData&);         // enables it too
     void OpenPicker();
+    void RebuildControls();
 
     std::string DataGuid() const override { return "scene_gamemodes_data"; }
     std::string GlobalSettingsTag() const override { return "GAMEMODES"; }
@@ -114,7 +116,6 @@ public:
     static void Describe(engine::Type<GameModesData>&);
 
 private:
-    void RebuildControls();
     void ShowExclusiveProps() const;
     void OnUndoRedo();
     void OnPlayStateChanged(bool playing);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "game/scripting/host/script_entry.h"
+
+// A level's modes, or its mods, and the text of JSON in which it keeps them.
+namespace KRB::RuntimeEditor {
+
+using KRB::Scripting::ScriptEntry;
+using ScriptEntryPtr = std::shared_ptr<ScriptEntry>;
+using ScriptEntries = std::vector<ScriptEntryPtr>;
+
+namespace EntryList {
+
+std::optional<ScriptEntries> Parse(std::string_view);  // none: it is damaged
+std::string Format(const ScriptEntries&);
+KRB::Scripting::Modding::TextMap ParseValues(std::string_view);  // none of them, if it is damaged
+
+void AssignPaths(const ScriptEntries&, std::string_view folder);  // from their names, each another
+std::string NewId();
+
+}  // namespace EntryList
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <span>
+
+#include "game/scripting/host/hud_model.h"
+#include "game/scripting/scene/options.h"
+
+namespace game {
+class ScriptHudView;
+}
+
+namespace KRB::Scripting {
+
+namespace Modding = VYRGames::Scripting::Modding;
+namespace SceneModding = VYRGames::Scripting::Engine::Modding;
+using VYRGames::Scripting::ScriptArguments;
+
+// Scripts know a truck by its root object. Wherever one is asked for, it may be null, or no truck at all.
+using Truck = engine::SceneObject*;
+using TruckList = engine::List<Truck>;
+
+enum class DriveAxis { Throttle, Brake, Steer, RearSteer };
+void Describe(engine::Type<DriveAxis>&);
+
+class IScriptParticipants {
+public:
+    virtual ~IScriptParticipants() = default;
+
+    virtual TruckList All() const = 0;
+    virtual std::string Name(Truck) const = 0;
+    virtual bool IsLocal(Truck) const = 0;
+    virtual Truck LastHitBy(Truck) const { return nullptr; }  // within the last 4 seconds
+    virtual int Points(Truck) const { return 0; }
+    virtual bool IsEliminated(Truck) const { return false; }
+};
+
+// Rounds, points and the timer. As it stands it is a match without any, which is what mods see of a built-in mode.
+class IScriptMatchHost {
+public:
+    virtual ~IScriptMatchHost() = default;
+
+    virtual int RoundCount() const { return 0; }
+    virtual void SetRoundCount(int) {}
+    virtual float RoundTime() const { return 0; }  // 0: there is no round loop
+    virtual void SetRoundTime(float seconds) {}
+    virtual int Round() const { return 0; }
+    virtual bool Running() const { return false; }  // from the end of a countdown to the end of the round
+    virtual float TimeLeft() const { return 0; }
+
+    virtual void AdvanceLoopAfter(float seconds) {}
+    virtual void NextRound() {}
+    virtual void ResetParticipants() {}
+    virtual void Countdown(int seconds) {}
+    virtual void EndRound() {}
+    virtual void StartTimer(float seconds) {}
+    virtual void StopTimer() {}
+    virtual void AddPoints(Truck, int points) {}
+    virtual void Eliminate(Truck) {}
+    virtual void End(Truck winner) {}
+};
+
+// Holds all the state of a match. Changes of trucks go through it, since another machine may be the one that simulates them.
+class IScriptedMatchHost : public IScriptMatchHost, public IScriptParticipants, public SceneModding::IScriptWorldHost {
+public:
+    virtual float Health(Truck) const = 0;
+    virtual bool IsWrecked(Truck) const = 0;
+    virtual void Repair(Truck) = 0;
+    virtual void Boost(Truck, float metresPerSecond) = 0;
+    virtual void Teleport(Truck, engine::Vec3) = 0;
+    virtual void SetGravityScale(Truck, float) = 0;
+    virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: back to its driver
+    virtual game::ScriptHudView& Hud() = 0;
+};
+
+}  // namespace KRB::Scripting

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/scene/scene_object.h"
+
+// The level as scripts see it. Their members are in the registry only: see the Describe of each.
+namespace KRB::Scripting {
+
+struct World {
+    static void Describe(engine::Type<World>&);
+};
+
+struct Zone {
+    static void Describe(engine::Type<Zone>&);
+};
+
+struct Calc {
+    static void Describe(engine::Type<Calc>&);
+};
+
+}  // namespace KRB::Scripting

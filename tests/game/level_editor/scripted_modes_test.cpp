@@ -1,0 +1,160 @@
+#include "engine/physics/physics.h"
+#include "engine/types/member.h"
+#include "engine/ui/doc/document.h"
+#include "game/RuntimeEditor/Common/play_mode_button_helper.h"
+#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/levels/runners/scripted/script_templates.h"
+#include "game/levels/runners/scripted/scripted_mode_data.h"
+#include "game/levels/runners/scripted/scripted_runner.h"
+#include "game/levels/runners/simple_runners.h"
+#include "game/scripting/match/environment.h"
+#include "game/scripting/match/match.h"
+#include "tests/game/level_editor/editor_fixture.h"
+
+namespace game {
+namespace {
+
+using KRB::Scripting::Match;
+using Phase = GameModeRunnerBase::Phase;
+
+class ScriptedModesTest : public EditorTest {
+protected:
+    void SetUp() override {
+        EditorTest::SetUp();
+        Open(Template("Empty Field"));
+    }
+
+    template <class T> static T& The() { return *Find::First<T>(Inactive::Include); }
+    static ScriptedModeData& Data() { return The<ScriptedModeData>(); }
+    static std::string Add(std::string source, int aiTrucks = 0) {
+        ScriptEntry entry;
+        entry.Name = "Test", entry.Source = std::move(source), entry.AiTrucks = aiTrucks;
+        return Data().AddEntry(false, entry);
+    }
+    static void Play(const std::string& id) {
+        ASSERT_EQ(Data().StartTest(id), std::nullopt);
+        if (auto* flight = Find::First<CameraFlight>()) flight->Complete();
+        Run(0.3);
+    }
+    static void Leave() { RuntimeEditorPlayMode::ExitPlayMode(), Run(0.1); }
+    static std::string HudText(doc::Word cls = "hud-text") {
+        std::string all;
+        for (const auto& label : Find::ByName("~ScriptHud")->Get<doc::Document>()->Root()->FindAll<doc::Label>({}, cls))
+            all += label->Get();
+        return all;
+    }
+    static void Load(PropertyMap values) {
+        SerializationHelper::LoadDataFromPropertyMaps(Data().GetObject(), {{"scene_scripted_data", std::move(values)}});
+    }
+    static std::string Stored(const char* key) {
+        return SerializationHelper::SaveDataToPropertyMaps(Data().GetObject()).at("scene_scripted_data").at(key).Text();
+    }
+};
+
+TEST_F(ScriptedModesTest, RoundsArePlayedToTheEndAndAgainAfterARestart) {
+    Play(Add(R"(string log = "";
+        void Say(string word) { log += word + " "; Hud.Text("log", log); }
+        void OnModeStart() { Match.Play(2, 1); Match.Play(9, 60); }
+        void OnRoundStart(int round) { Say("round" + round); }
+        void OnGo() { if (Match.Round == 1) Match.KnockOut(Trucks.Player, 5); else Match.WinRound(Trucks.Player, 7); }
+        void OnTruckEliminated(SceneObject truck) { Say("out" + Match.Alive().Count); }
+        void OnRoundEnd(SceneObject winner) { Say(Trucks.IsPlayer(winner) ? "mine" : "theirs"); }
+        void OnModeEnd() { Say("end" + Match.Points(Match.Leader())); })",
+             1));
+    auto& runner = The<ScriptedGameModeRunner>();
+    Run(14);
+    EXPECT_EQ(HudText(), "round1 out1 theirs round2 mine end7 Round 2 of 2");
+    EXPECT_EQ(runner.CurrentPhase(), Phase::Over);
+
+    runner.Restart();
+    Run(0.5);
+    EXPECT_EQ(HudText(), "round1 Round 1 of 2");
+    EXPECT_EQ(Match::Host->Points(&Truck().GetObject()), 0);
+    Leave();
+    EXPECT_FALSE(Match::Host);
+    EXPECT_FALSE(Find::ByName("~ScriptHud"));
+}
+
+TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"List<SceneObject> all = Trucks.All; r = all.Count + \" \" + (Trucks.Farthest(me, all) == all[1]);", "2 True"},
+        {"var some = new List<SceneObject>(); some.Add(me); r = \"\" + (Trucks.NearestTo(Vec3.zero, some) == me);", "True"},
+        {"r = \"\"; foreach (var each in Match.Alive()) r += Trucks.IsPlayer(each) + \" \" + Trucks.Health(each);", "True 1False 1"},
+        {"try { Trucks.All[1].SetActive(false); r = \"done\"; } catch { r = \"refused\"; }", "refused"},
+        {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
+        {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
+        {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
+        {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);", "True True"},
+        {"Tricks.AddTrick(me, 9); TruckInput.Lock(me, DriveAxis.Steer); r = Calc.FormatTime(125.9f);", "2:05"},
+    };
+    const Vec3 gravity = Physics::Gravity();
+    for (const auto& [code, expected] : cases) {
+        SCOPED_TRACE(code);
+        const auto id = Add("void OnModeStart() { var me = Trucks.Player; string r; " + code + " Hud.Text(\"r\", r); }", 1);
+        const Bytes before = Save();
+        Play(id);
+        if (!Match::Host) continue;
+        EXPECT_EQ(HudText() + HudText("error"), expected);
+        Leave();
+        EXPECT_EQ(Physics::Gravity(), gravity);
+        EXPECT_TRUE(Save() == before);
+    }
+}
+
+TEST_F(ScriptedModesTest, ARamScoresInTheDerby) {
+    Play(Data().CreateEntry("mode", "", "DemolitionDerby").value());
+    Run(3);
+    const auto trucks = Match::Host->All();
+    ASSERT_EQ(trucks.size(), 4u);
+    Match::Host->Boost(trucks[0], 30);
+    for (int frame = 0; frame < 600 && Match::Host->Points(trucks[0]) == 0; frame++) Frame();
+    EXPECT_GT(Match::Host->Points(trucks[0]), 0);
+    EXPECT_EQ(HudText("error"), "");
+}
+
+TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
+    const auto id = Data().CreateEntry("mod", "", "Mods/MoonGravity").value();
+    EXPECT_FALSE(Data().SetProperty(id, "gravityPercent", "much"));
+    EXPECT_TRUE(Data().SetProperty(id, "gravityPercent", "25"));
+    auto& runner = The<FreeroamGameModeRunner>();
+    The<PlayModeButtonHelper>().Play(runner, runner.GetPlayModes().front());
+    Run(0.5);
+    EXPECT_EQ(HudText(), "Moon gravity");
+    EXPECT_EQ(Truck().Get<KRB::Scripting::ScriptGravityScale>()->Scale, 0.25f);
+    Leave();
+    EXPECT_FALSE(Match::Host);
+}
+
+TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
+    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
+        EXPECT_EQ(KRB::Scripting::ScriptEnvironment::Loader().Errors(each.Source, each.Resource, true),
+                  std::vector<std::string>());
+
+    const auto id = Add("ScriptGravityScale forbidden = new ScriptGravityScale();");
+    ASSERT_EQ(SaveBlocker::All().size(), 1u);
+    EXPECT_TRUE(SaveBlocker::All()[0]->ErrorMessage().starts_with("Test: Level/Modes/Test.cs(1)"));
+    EXPECT_TRUE(Data().StartTest(id));
+    UndoManager::Undo();
+    Run(0.1);
+    EXPECT_TRUE(Data().Modes().empty());
+    EXPECT_FALSE(Data().GameModeEnabled());
+    EXPECT_TRUE(SaveBlocker::All().empty());
+}
+
+TEST_F(ScriptedModesTest, OlderLevelsAreMigratedAndDamagedOnesKept) {
+    Load({{"source", std::string("public int a;")}, {"slots", std::string(R"({"a":"4"})")}, {"gameModeEnabled", true}});
+    ASSERT_TRUE(Data().ModeToPlay());
+    EXPECT_EQ(Data().ModeToPlay()->Values.at("a"), "4");
+    EXPECT_EQ(Data().PlayerCount(), 4);
+    EXPECT_EQ(Stored("source"), "");
+
+    Load({{"mods", std::string("[{")}});
+    EXPECT_FALSE(Data().CreateEntry("mod", "", "Mods/Blank"));
+    EXPECT_EQ(Stored("mods"), "[{");
+    Data().DiscardDamaged();
+    EXPECT_EQ(Stored("mods"), "[]");
+    EXPECT_EQ(Data().Modes().size(), 1u);
+}
+
+}  // namespace
+}  // namespace game
