@@ -1,5 +1,6 @@
 #include "game/scripting/match/host_services.h"
 
+#include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "engine/ui/doc/document.h"
 #include "game/RuntimeEditor/package_runtime_editor/entities/runtime_entity.h"
@@ -31,6 +32,18 @@ static std::string Translated(const Modding::ModProblem& problem) {
 static Task<Ref<SceneObject>> LoadProp(std::optional<AssetProxy> prop, Ref<Transform> parent, std::string name) {
     if (!prop) co_return nullptr;
     co_return co_await SceneObjectUtils::InstantiatePropAsync(*prop, parent, name);
+}
+
+static ui::doc::Ptr<ui::doc::Element> DriveHud() {
+    const auto* const controls = game::UIButtonDrive::Instance();
+    return controls ? controls->Hud().Root() : nullptr;
+}
+
+static bool IsDriveControl(const ui::doc::Element& element) {
+    const std::string& name = element.Name();
+    const bool named = name.starts_with("button-") || (name.starts_with("joystick-") && !name.ends_with("-thumb"));
+    return named && !element.Parent()->Name().starts_with("button-") && element.World().width > 0 &&
+           element.Resolved().Display() != ui::doc::Display::None;
 }
 
 HostServices::HostServices() {
@@ -76,10 +89,21 @@ SceneObject* HostServices::Instantiate(const std::string& key, Transform& parent
 }
 
 bool HostServices::IsReservedPoint(Vec2 screenPoint) const {
-    const auto* const controls = game::UIButtonDrive::Instance();
-    const auto root = controls ? controls->Hud().Root() : nullptr;
+    const auto root = DriveHud();
     const auto button = root ? root->Find("button-pause") : nullptr;
     return button && button->OnPanel() && button->World().Contains(button->OnPanel()->FromScreen(screenPoint));
+}
+
+std::span<const Rect> HostServices::Reserved() const {
+    if (std::exchange(reservedAt_, Time::Unscaled()) == Time::Unscaled()) return reserved_;
+    reserved_.clear();
+    const auto root = DriveHud();
+    if (!root || !root->OnPanel()) return reserved_;
+    const Rect all = root->OnPanel()->Top().World();
+    for (const auto& element : root->FindAll())
+        if (const Rect box = element->World(); IsDriveControl(*element))
+            reserved_.push_back({box.x / all.width, box.y / all.height, box.width / all.width, box.height / all.height});
+    return reserved_;
 }
 
 }  // namespace KRB::Scripting

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/scripting/host/ui/surface.h"
 #include "game/scripting/match/match_host.h"
 #include "game/scripting/scene/mod_runtime.h"
 
@@ -9,7 +10,8 @@ namespace KRB::Scripting {
 class HostServices final : public SceneModding::IModHost,
                            public SceneModding::IScriptLevelObjects,
                            public SceneModding::IScriptAssetCatalog,
-                           public SceneModding::IScriptReservedInput {
+                           public SceneModding::IScriptReservedInput,
+ public VYRGames::Scripting::Ui::IScriptUiArea {
 public:
     using Object = engine::SceneObject;
 
@@ -33,7 +35,11 @@ public:
     const std::set<std::string>& Buttons() const override { return PauseButtons; }
     bool IsReservedPoint(engine::Vec2 screenPoint) const override;
 
+    std::span<const engine::Rect> Reserved() const override;
+
 private:
+    mutable std::vector<engine::Rect> reserved_;
+    mutable double reservedAt_ = -1;
     std::set<engine::Key> PauseKeys{engine::Key::Escape};
     const std::set<std::string> PauseButtons{"pause", "pauseIOS", "cancel", "cancelIOS"};
 };

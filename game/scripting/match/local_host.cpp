@@ -49,7 +49,7 @@ void BuiltInModeHost::Tick() {
         ModSystem::RaiseTruckSpawned(&car->GetObject());
     }
     WatchForWrecks();
-    Hud().Tick();
+    TickHud();
 }
 
 }  // namespace KRB::Scripting

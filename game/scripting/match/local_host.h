@@ -25,7 +25,8 @@ public:
     void SetInput(Truck truck, DriveAxis axis, std::optional<float> value) override {
         TruckInput::LocalSet(truck, axis, value);
     }
-    game::ScriptHudView& Hud() override { return hud_; }
+    VYRGames::Scripting::Ui::UiToolkitScriptHud& Hud() override { return hud_.Hud; }
+    void TickHud() { hud_.Tick(); }
 
     engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override {
         return world_.Spawn(original, position, rotation);

@@ -5,8 +5,8 @@
 #include "game/scripting/host/hud_model.h"
 #include "game/scripting/scene/options.h"
 
-namespace game {
-class ScriptHudView;
+namespace VYRGames::Scripting::Ui {
+class UiToolkitScriptHud;
 }
 
 namespace KRB::Scripting {
@@ -69,7 +69,7 @@ public:
     virtual void Teleport(Truck, engine::Vec3) = 0;
     virtual void SetGravityScale(Truck, float) = 0;
     virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: back to its driver
-    virtual game::ScriptHudView& Hud() = 0;
+    virtual VYRGames::Scripting::Ui::UiToolkitScriptHud& Hud() = 0;
 };
 
 }  // namespace KRB::Scripting

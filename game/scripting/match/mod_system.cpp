@@ -6,12 +6,15 @@
 #include "game/scripting/match/host_services.h"
 #include "game/scripting/match/match.h"
 #include "game/scripting/scene/engine_scripting.h"
+#include "game/shell/game_mode_machine.h"
 
 using namespace engine;
 
 namespace KRB::Scripting {
 
 using namespace SceneModding;
+
+static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive controls
 
 ModSystem& ModSystem::Instance() {
     if (_instance) return *_instance;
@@ -23,16 +26,22 @@ ModSystem& ModSystem::Instance() {
 void ModSystem::OnAwake() {
     static HostServices services;
     Mods = &ModRuntime::Create(GetObject(), services, ScriptEnvironment::Loader());
+    _uiPanel = &game::CreateScriptPanel(UiSortingOrder);
+    _uiSurface.emplace(*_uiPanel, &services, &GetTransform());
+    _scriptUi.emplace(*_uiSurface, EngineModClock::Instance());
+    _scriptUi->InputAllowed = [] { return !game::GameModeMachine::IsPaused(); };
     EngineScripting::Options() = {.Features = EngineScriptFeature::All,
                                   .Level = &services,
                                   .World = []() -> IScriptWorldHost* { return Match::Host; },
                                   .Assets = &services,
-                                  .ReservedInput = &services};
+                                  .ReservedInput = &services,
+ .ScriptUi = &*_scriptUi};
 }
 
 void ModSystem::OnDestroy() {
     End();
     EngineScripting::Options() = {};
+    Destroy(_uiPanel.Get());
 }
 
 void ModSystem::StartLevelMode(const IModEntry& mode, const Entries& mods, bool multiplayer) {
@@ -55,6 +64,7 @@ void ModSystem::EndModeSession() {
 
 void ModSystem::End() {
     if (Mods) Mods->EndSession();
+    _scriptUi->Clear();
     TruckInput::ResetAll();
     _builtIn.reset();
     _builtInRunner = nullptr;
@@ -62,7 +72,13 @@ void ModSystem::End() {
 }
 
 void ModSystem::OnUpdate() {
-    if (!_builtIn) return;
+    if (!Mods->Session()) return;
+    _scriptUi->Tick();
+    _uiSurface->SetPaused(game::GameModeMachine::IsPaused());
+    if (_builtIn) UpdateBuiltInMods();
+}
+
+void ModSystem::UpdateBuiltInMods() {
     if (!_builtInRunner) return End();
     if (!PropertiesReady()) return;
     _builtIn->Tick();

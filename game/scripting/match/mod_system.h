@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/scripting/host/ui/script_ui.h"
 #include "game/scripting/match/local_host.h"
 #include "game/scripting/scene/mod_runtime.h"
 
@@ -56,8 +57,12 @@ public:
 private:
     static void Raise(const char* eventName, const auto&... arguments) { Broadcast(eventName, {engine::Value(arguments)...}); }
     void End();
+    void UpdateBuiltInMods();
 
     static inline engine::Ref<ModSystem> _instance;
+    engine::Ref<engine::ui::doc::PanelSettings> _uiPanel;
+    std::optional<VYRGames::Scripting::Ui::UiToolkitSurface> _uiSurface;
+    std::optional<VYRGames::Scripting::Ui::ScriptUi> _scriptUi;
     engine::Ref<engine::Behaviour> _builtInRunner;
     std::unique_ptr<BuiltInModeHost> _builtIn;
     bool _builtInStarted = false;

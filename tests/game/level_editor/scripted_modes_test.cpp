@@ -39,8 +39,9 @@ protected:
     static void Leave() { RuntimeEditorPlayMode::ExitPlayMode(), Run(0.1); }
     static std::string HudText(doc::Word cls = "hud-text") {
         std::string all;
-        for (const auto& label : Find::ByName("~ScriptHud")->Get<doc::Document>()->Root()->FindAll<doc::Label>({}, cls))
-            all += label->Get();
+        for (const doc::Document* document : doc::Document::All())
+            if (document->Root())
+                for (const auto& label : document->Root()->FindAll<doc::Label>({}, cls)) all += label->Get();
         return all;
     }
     static void Load(PropertyMap values) {
@@ -72,7 +73,7 @@ TEST_F(ScriptedModesTest, RoundsArePlayedToTheEndAndAgainAfterARestart) {
     EXPECT_EQ(Match::Host->Points(&Truck().GetObject()), 0);
     Leave();
     EXPECT_FALSE(Match::Host);
-    EXPECT_FALSE(Find::ByName("~ScriptHud"));
+    EXPECT_EQ(HudText(), "");
 }
 
 TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
@@ -94,7 +95,7 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         const Bytes before = Save();
         Play(id);
         if (!Match::Host) continue;
-        EXPECT_EQ(HudText() + HudText("error"), expected);
+        EXPECT_EQ(HudText() + HudText("hud-error"), expected);
         Leave();
         EXPECT_EQ(Physics::Gravity(), gravity);
         EXPECT_TRUE(Save() == before);
@@ -109,13 +110,13 @@ TEST_F(ScriptedModesTest, ARamScoresInTheDerby) {
     Match::Host->Boost(trucks[0], 30);
     for (int frame = 0; frame < 600 && Match::Host->Points(trucks[0]) == 0; frame++) Frame();
     EXPECT_GT(Match::Host->Points(trucks[0]), 0);
-    EXPECT_EQ(HudText("error"), "");
+    EXPECT_EQ(HudText("hud-error"), "");
 }
 
 TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
     const auto id = Data().CreateEntry("mod", "", "Mods/MoonGravity").value();
-    EXPECT_FALSE(Data().SetProperty(id, "gravityPercent", "much"));
-    EXPECT_TRUE(Data().SetProperty(id, "gravityPercent", "25"));
+    EXPECT_FALSE(Data().SetProperty(id, "GravityPercent", "much"));
+    EXPECT_TRUE(Data().SetProperty(id, "GravityPercent", "25"));
     auto& runner = The<FreeroamGameModeRunner>();
     The<PlayModeButtonHelper>().Play(runner, runner.GetPlayModes().front());
     Run(0.5);

@@ -95,7 +95,7 @@ void ScriptedGameModeRunner::OnRun() {
 }
 
 void ScriptedGameModeRunner::OnLateUpdate() {
-    if (match_) match_->Hud().Tick();
+    if (match_) match_->TickHud();
 }
 
 void ScriptedGameModeRunner::Respawn() {
@@ -113,7 +113,7 @@ void ScriptedGameModeRunner::OnMatchEnded(SceneObject* winner) {
     const LanguageKey title = !winner                   ? LanguageKey("run_match_over", "MATCH OVER")
                               : match_->IsLocal(winner) ? LanguageKey("run_won", "YOU WIN")
                                                         : LanguageKey("run_other_won", "{0} WINS").With(match_->Name(winner));
-    Finish(title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own));
+    Finish(title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own), own);
 }
 
 void ScriptedGameModeRunner::OnTearDown() {

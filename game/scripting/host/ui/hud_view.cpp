@@ -91,13 +91,16 @@ void UiToolkitScriptHud::ShowScoreboard(bool show) { SetShown(*board_, show); }
 void UiToolkitScriptHud::RefreshScoreboard() {
     board_->Clear();
     if (!sources_.Standings) return;
-    for (const auto& [name, score] : sources_.Standings()) {
+    for (const auto& [name, score, isOwn, isOut] : sources_.Standings()) {
         const doc::Ptr<doc::Element> row = AddHudPart(*board_, "hud-board__row");
+        row->Class("hud-board__row--own", isOwn);
+        row->Class("hud-board__row--out", isOut);
         for (const std::string& text : {name, score}) {
             const doc::Ptr<doc::Label> cell = AddHudPart<doc::Label>(*row, "hud-board__cell");
             cell->SetMarkup(false);
             cell->Set(text);
         }
+        row->Children().back()->Class("hud-board__score");
     }
 }
 

@@ -10,6 +10,7 @@ namespace VYRGames::Scripting::Ui {
 struct ScriptHudSources {
     struct Standing {
         std::string Name, Score;
+        bool IsOwn = false, IsOut = false;
     };
     std::function<std::vector<Standing>()> Standings{};  // the best first
     std::function<std::string(Modding::HudPhrase, const engine::Value& first, const engine::Value& second)> Translate{};

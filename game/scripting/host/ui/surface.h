@@ -15,6 +15,7 @@ public:
     ~UiToolkitSurface();
 
     void Tick();  // each frame
+    void SetPaused(bool paused) { root_->Class("game-paused", paused); }
 
     // Over the whole screen, or confined to its safe area. It cuts what it holds; Remove takes it away.
     doc::Ptr<doc::Element> AddLayer(std::string_view name, bool confined);
