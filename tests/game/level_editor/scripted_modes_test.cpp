@@ -9,6 +9,7 @@
 #include "game/levels/runners/simple_runners.h"
 #include "game/scripting/match/environment.h"
 #include "game/scripting/match/match.h"
+#include "game/shell/modes/game_mode_community_play.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {
@@ -111,6 +112,29 @@ TEST_F(ScriptedModesTest, ARamScoresInTheDerby) {
     for (int frame = 0; frame < 600 && Match::Host->Points(trucks[0]) == 0; frame++) Frame();
     EXPECT_GT(Match::Host->Points(trucks[0]), 0);
     EXPECT_EQ(HudText("hud-error"), "");
+}
+
+TEST_F(ScriptedModesTest, ASavedLevelIsPlayedFromTheMenuWithItsSettingsAndDocuments) {
+    Data().SetProperty(Data().CreateEntry("mode", "", "KeepMoving").value(), "FuseSeconds", "1");
+    ScriptEntry mod;
+    mod.Source = R"(void OnModeStart() { UI.Show("sign"); })";
+    mod.Files["sign.uxml"] = R"(<UXML><Label class="sign" text="Hello" /></UXML>)";
+    Data().AddEntry(true, mod);
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+
+    Enter<GameModeCommunityPlay>(level, "SCRIPTED");
+    Run(0.5);
+    Find::First<CameraFlight>()->Complete();
+    Run(3.5);
+    EXPECT_EQ(HudText("sign"), "Hello");
+    EXPECT_TRUE(HudText().starts_with("Stay above 20 km/h"));
+    Run(1.5);
+    EXPECT_TRUE(Shows("MATCH OVER"));
+    Answer("Done");
+    Settle();
+    EXPECT_EQ(HudText("sign"), "");
+    EXPECT_FALSE(Match::Host);
 }
 
 TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
