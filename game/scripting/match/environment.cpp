@@ -68,7 +68,8 @@ ScriptCompileOptions BuildCompileOptions() {
 }  // namespace
 
 const Modding::ModScriptLoader& Loader() {
-    static const auto* const loader = new ModScriptLoader{BuildCompileOptions(), EngineScriptValues::PropertyTypes(), kPreamble};
+    static const auto* const loader =
+        new ModScriptLoader{BuildCompileOptions(), EngineScriptValues::PropertyTypes(), kPreamble};
     return *loader;
 }
 

@@ -11,7 +11,7 @@ class HostServices final : public SceneModding::IModHost,
                            public SceneModding::IScriptLevelObjects,
                            public SceneModding::IScriptAssetCatalog,
                            public SceneModding::IScriptReservedInput,
- public VYRGames::Scripting::Ui::IScriptUiArea {
+                           public VYRGames::Scripting::Ui::IScriptUiArea {
 public:
     using Object = engine::SceneObject;
 

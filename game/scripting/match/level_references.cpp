@@ -16,7 +16,9 @@ namespace {
 
 using namespace VYRGames::RuntimeEditor;
 
-void RegisterRestorable() { RestorableComponentRegistry::Register(ScriptEntityId::DataGuidConst, RecordOf<ScriptEntityId>()); }
+void RegisterRestorable() {
+    RestorableComponentRegistry::Register(ScriptEntityId::DataGuidConst, RecordOf<ScriptEntityId>());
+}
 const StartupHook hook{Startup::BeforeFirstScene, &RegisterRestorable};
 
 Props::SpawnableAssets OfferedProps() {
@@ -59,7 +61,8 @@ std::vector<std::string> PropKeys::KeysNamed(std::string_view name, bool folder)
     std::vector<std::string> keys;
     for (const auto& prop : OfferedProps()) {
         const std::string key = KeyOf(prop->m_asset), path = key.starts_with("r:") ? key.substr(2) : "";
-        const bool byPath = !path.empty() && (Same(path, name) || (folder && Same(path.substr(0, inFolder.size()), inFolder)));
+        const bool byPath =
+            !path.empty() && (Same(path, name) || (folder && Same(path.substr(0, inFolder.size()), inFolder)));
         if (byPath || Same(key, name) || Same(prop->DisplayName(), name)) keys.push_back(key);
     }
     return keys;

@@ -21,7 +21,7 @@ public:
 // A key is "a:" and a GUID, or "r:" and a path.
 namespace PropKeys {
 
-std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // by key, path or name, in any case
+std::vector<std::string> KeysNamed(std::string_view name, bool folder);            // by key, path or name, in any case
 std::optional<VYRGames::RuntimeEditor::AssetProxy> ProxyOf(std::string_view key);  // none: scripts are not offered it
 
 }  // namespace PropKeys

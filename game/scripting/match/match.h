@@ -13,7 +13,7 @@ public:
 
     explicit ScriptMatch(IScriptedMatchHost& host) : Host(host) {}
 
-    void Play(int rounds, float roundTime);  // only the first of a match counts
+    void Play(int rounds, float roundTime);   // only the first of a match counts
     void WinRound(Truck winner, int points);  // null: a draw
     void KnockOut(Truck, int pointsToAttacker);
     TruckList Alive() const;

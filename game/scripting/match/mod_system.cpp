@@ -35,7 +35,7 @@ void ModSystem::OnAwake() {
                                   .World = []() -> IScriptWorldHost* { return Match::Host; },
                                   .Assets = &services,
                                   .ReservedInput = &services,
- .ScriptUi = &*_scriptUi};
+                                  .ScriptUi = &*_scriptUi};
 }
 
 void ModSystem::OnDestroy() {

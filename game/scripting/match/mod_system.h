@@ -42,7 +42,9 @@ public:
     static void RaiseTrickStarted(Truck truck, const std::string& trickName, int multiplier) {
         Raise("OnTrickStarted", truck, trickName, multiplier);
     }
-    static void RaiseComboLanded(Truck truck, int multiplier, int score) { Raise("OnComboLanded", truck, multiplier, score); }
+    static void RaiseComboLanded(Truck truck, int multiplier, int score) {
+        Raise("OnComboLanded", truck, multiplier, score);
+    }
     static void RaiseComboFailed(Truck truck) { Raise("OnComboFailed", truck); }
     static void RaiseOvertime(Truck truck) { Raise("OnOvertime", truck); }
 
@@ -55,7 +57,9 @@ public:
     engine::Ref<SceneModding::ModRuntime> Mods;
 
 private:
-    static void Raise(const char* eventName, const auto&... arguments) { Broadcast(eventName, {engine::Value(arguments)...}); }
+    static void Raise(const char* eventName, const auto&... arguments) {
+        Broadcast(eventName, {engine::Value(arguments)...});
+    }
     void End();
     void UpdateBuiltInMods();
 

@@ -92,7 +92,8 @@ void Zone::Describe(Type<Zone>& t) {
     t.Method("RandomPoint", &OfZone<&Z::RandomPoint>);
     t.Method("ClosestPoint", &OfZone<&Z::ClosestPoint, Vec3>);
     t.Method(
-        "DistanceToEdge", +[](SceneObject* zone, Truck truck) { return Z::PointDistanceToEdge(zone, Trucks::Position(truck)); });
+        "DistanceToEdge",
+        +[](SceneObject* zone, Truck truck) { return Z::PointDistanceToEdge(zone, Trucks::Position(truck)); });
     t.Method("PointDistanceToEdge", &OfZone<&Z::PointDistanceToEdge, Vec3>);
     t.Method("TrucksIn", &TrucksIn);
     t.Method("Overlaps", &OfZone<&Z::Overlaps, SceneObject*>);

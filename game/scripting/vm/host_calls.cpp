@@ -139,7 +139,8 @@ StackSlot ReadHostMember(const HostMember& member, const StackSlot& receiver) {
     Gate::CheckRead(member, receiver);
     if (!member.Source) return Gate::FilterMemberResult(CallNative(member.Run, member, receiver, {}), member);
     const Budget::TrustedCall trusted(member.Owner->Record);
-    return Gate::FilterMemberResult(AsSequence(FromValue(member.Source->Get(TargetOf(member, receiver))), *member.Type), member);
+    return Gate::FilterMemberResult(AsSequence(FromValue(member.Source->Get(TargetOf(member, receiver))), *member.Type),
+                                    member);
 }
 
 void WriteHostMember(const HostMember& member, const StackSlot& receiver, const StackSlot& given) {

@@ -81,12 +81,14 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
     const std::pair<std::string, std::string> cases[] = {
         {"List<SceneObject> all = Trucks.All; r = all.Count + \" \" + (Trucks.Farthest(me, all) == all[1]);", "2 True"},
         {"var some = new List<SceneObject>(); some.Add(me); r = \"\" + (Trucks.NearestTo(Vec3.zero, some) == me);", "True"},
-        {"r = \"\"; foreach (var each in Match.Alive()) r += Trucks.IsPlayer(each) + \" \" + Trucks.Health(each);", "True 1False 1"},
+        {"r = \"\"; foreach (var each in Match.Alive()) r += Trucks.IsPlayer(each) + \" \" + Trucks.Health(each);",
+         "True 1False 1"},
         {"try { Trucks.All[1].SetActive(false); r = \"done\"; } catch { r = \"refused\"; }", "refused"},
         {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
         {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
         {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
-        {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);", "True True"},
+        {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);",
+         "True True"},
         {"Tricks.AddTrick(me, 9); TruckInput.Lock(me, DriveAxis.Steer); r = Calc.FormatTime(125.9f);", "2:05"},
     };
     const Vec3 gravity = Physics::Gravity();

@@ -86,7 +86,8 @@ void AssignPaths(const ScriptEntries& entries, std::string_view folder) {
     for (const ScriptEntryPtr& entry : entries) {
         const std::string stem = std::string(folder) + FileStem(entry->Name);
         entry->Path = stem + ".cs";
-        for (int number = 2; !taken.insert(entry->Path).second; number++) entry->Path = fmt::format("{}_{}.cs", stem, number);
+        for (int number = 2; !taken.insert(entry->Path).second; number++)
+            entry->Path = fmt::format("{}_{}.cs", stem, number);
     }
 }
 

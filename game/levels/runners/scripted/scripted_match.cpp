@@ -135,7 +135,8 @@ void ScriptedMatch::SendBack(Truck truck) {
 }
 
 void ScriptedMatch::AddPoints(Truck truck, int points) {
-    if (Participant* who = Of(truck)) who->points = int(std::clamp<int64_t>(int64_t(who->points) + points, INT32_MIN, INT32_MAX));
+    if (Participant* who = Of(truck))
+        who->points = int(std::clamp<int64_t>(int64_t(who->points) + points, INT32_MIN, INT32_MAX));
 }
 
 void ScriptedMatch::Eliminate(Truck truck) {

@@ -58,7 +58,7 @@ private:
     };
 
     Lists& Parsed() const;
-    ScriptEntries All() const;  // modes first
+    ScriptEntries All() const;                        // modes first
     void Change(const std::function<void(Lists&)>&);  // for rows, which make their undo steps themselves
     void Record(const std::function<void(Lists&)>&);
     void MigrateOlderForm();

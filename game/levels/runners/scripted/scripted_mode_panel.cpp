@@ -106,12 +106,14 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
     if (!setting) return;
     std::vector<std::string> labels;
     for (const Setting& each : entry.Properties(EntryContext())) labels.push_back(each.Label);
-    if (labels.size() > 1) DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
-                                                 {.onValueChange = [this] { _nextValidate = 0; }});
+    if (labels.size() > 1)
+        DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
+                              {.onValueChange = [this] { _nextValidate = 0; }});
 
     const ScriptPropertyKind kind = setting->Kind;
     if (setting->Ranged && (kind == Int || kind == Float))
-        RangeProperty(*this, setting->Label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->Min, setting->Max, parent);
+        RangeProperty(*this, setting->Label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->Min, setting->Max,
+                      parent);
     else if (kind == Bool) ToggleProperty(*this, setting->Label, "PropertyBool", parent);
     else if (kind == Color) ColorProperty(*this, setting->Label, "PropertyColor", parent);
     else StringProperty(*this, setting->Label, "PropertyText", parent);
@@ -145,8 +147,9 @@ void ScriptedModeData::RemoveSelected() {
     const auto remove = [self = Ref<ScriptedModeData>(this), id = entry->Id] {
         if (self) self->RemoveEntry(id);
     };
-    DialogUtil::ShowConfirmationDialog(LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?").With(entry->Name),
-                                       remove, {"Remove", "Remove"});
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?").With(entry->Name), remove,
+        {"Remove", "Remove"});
 }
 
 void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
@@ -196,7 +199,8 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
         "PropertyBool", [](const T& data) { return data.SelectedValue() == "1"; },
         [](T& data, bool value) { data.SetSelectedValue(value ? "1" : "0"); });
     t.Property(
-        "PropertyColor", [](const T& data) { return ScriptColor::TryParseHtml(data.SelectedValue()).value_or(Colour::White()); },
+        "PropertyColor",
+        [](const T& data) { return ScriptColor::TryParseHtml(data.SelectedValue()).value_or(Colour::White()); },
         [](T& data, Colour value) { data.SetSelectedValue("#" + ScriptColor::ToHtmlRGBA(value)); });
     for (const Literal label : {Literal("ModeHint"), Literal("PropertyHelp")})  // a row of text needs a member of its own
         t.Property(label, [](const T&) { return true; });

@@ -110,10 +110,12 @@ void ScriptedGameModeRunner::OnMatchEnded(SceneObject* winner) {
     const auto all = match_->All();
     const int own = match_->Points(&truck->GetObject());
     const int place = 1 + int(std::ranges::count_if(all, [&](SceneObject* other) { return match_->Points(other) > own; }));
-    const LanguageKey title = !winner                   ? LanguageKey("run_match_over", "MATCH OVER")
-                              : match_->IsLocal(winner) ? LanguageKey("run_won", "YOU WIN")
-                                                        : LanguageKey("run_other_won", "{0} WINS").With(match_->Name(winner));
-    Finish(title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own), own);
+    const LanguageKey title = !winner ? LanguageKey("run_match_over", "MATCH OVER")
+                              : match_->IsLocal(winner)
+                                  ? LanguageKey("run_won", "YOU WIN")
+                                  : LanguageKey("run_other_won", "{0} WINS").With(match_->Name(winner));
+    Finish(title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own),
+           own);
 }
 
 void ScriptedGameModeRunner::OnTearDown() {
