@@ -105,7 +105,7 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
     }
 }
 
-TEST_F(ScriptedModesTest, ARamScoresInTheDerby) {
+TEST_F(ScriptedModesTest, InTheDerbyARamScoresAndThePlayersEndIsTheRounds) {
     Play(Data().CreateEntry("mode", "", "DemolitionDerby").value());
     Run(3);
     const auto trucks = Match::Host->All();
@@ -113,6 +113,11 @@ TEST_F(ScriptedModesTest, ARamScoresInTheDerby) {
     Match::Host->Boost(trucks[0], 30);
     for (int frame = 0; frame < 600 && Match::Host->Points(trucks[0]) == 0; frame++) Frame();
     EXPECT_GT(Match::Host->Points(trucks[0]), 0);
+
+    Match::Host->Eliminate(trucks[0]);
+    Run(5.5);
+    EXPECT_EQ(Match::Host->Round(), 2);
+    EXPECT_GT(Match::Host->Health(trucks[0]), 0.99f);
     EXPECT_EQ(HudText("hud-error"), "");
 }
 
