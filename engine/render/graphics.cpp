@@ -27,6 +27,14 @@ List<Subscription> stages;
 // What drawing by the processor can bear, see README.md.
 constexpr Quality kSoftware{.shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false};
 
+// Without a window nothing else holds us back, and a driver that draws in software keeps the memory of all pictures that
+// ever waited at once.
+void StayOnePictureAhead() {
+    static device::Fence& former = *new device::Fence;
+    former.Passed(true);
+    former.Set();
+}
+
 void DrawCameras() {
     RenderTexture& screen = Graphics::Picture();
     if (const int samples = Graphics::InUse().samples; screen.Look().samples != samples) {
@@ -40,6 +48,7 @@ void DrawCameras() {
     for (Camera* camera : Camera::All())
         if (camera->ActiveAndEnabled()) camera->Draw();
     EndFrame();
+    StayOnePictureAhead();
 }
 
 void ShowPicture() {

@@ -1,6 +1,7 @@
 // What the program holds of the machine's memory, in MB.
 //     mark memory              remembers it
 //     expect memory 1000 40    it has never been more than the first number, and has grown by at most the second since then
+//     expect heap 3            what is in use of the heap has grown by at most that: it shows a small leak
 #include <fmt/format.h>
 #include <malloc.h>
 #include <fstream>
@@ -14,7 +15,12 @@ using namespace engine;
 namespace game {
 namespace {
 
-int marked = 0;
+int marked = 0, markedHeap = 0;
+
+int HeapInUse() {
+    const struct mallinfo2 heap = mallinfo2();
+    return int((heap.uordblks + heap.hblkhd) >> 20);
+}
 
 int Megabytes(std::string_view figure) {
     std::ifstream status("/proc/self/status");
@@ -25,20 +31,30 @@ int Megabytes(std::string_view figure) {
 
 Task<> Mark(std::vector<std::string>) {
     marked = Megabytes("VmRSS:");
+    markedHeap = HeapInUse();
     co_return;
 }
 
 Task<> Expect(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the most, and how much it may have grown");
     const int now = Megabytes("VmRSS:"), peak = Megabytes("VmHWM:");
-    const struct mallinfo2 heap = mallinfo2();
     const std::string found = fmt::format("Memory: {} MB, {:+} since the mark, {} at its peak; {} of the heap are in use",
-                                          now, now - marked, peak, (heap.uordblks + heap.hblkhd) >> 20);
+                                          now, now - marked, peak, HeapInUse());
     if (peak > std::stoi(words[0]) || now - marked > std::stoi(words[1])) throw Error(found);
     Log::Info(found);
     co_return;
 }
 
+Task<> ExpectHeap(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say how much it may have grown");
+    const int grown = HeapInUse() - markedHeap;
+    const std::string found = fmt::format("Heap: {:+} MB since the mark", grown);
+    if (grown > std::stoi(words[0])) throw Error(found);
+    Log::Info(found);
+    co_return;
+}
+
+const TourStep heap{"expect heap", &ExpectHeap};
 const TourStep mark{"mark memory", &Mark}, expect{"expect memory", &Expect};
 
 }  // namespace

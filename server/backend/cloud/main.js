@@ -15,3 +15,7 @@ Parse.Cloud.define('GetGameConfig_v2', () => ({
   features: {replays: true, freeroam_v2: true, communityGameModes: true},
   merchItems: [],
 }));
+
+// The game asks these of everybody who signs in. This backend has no liveries and no leagues.
+Parse.Cloud.define('RestoreLiveryTrucks_v2', () => ({rows: []}));
+Parse.Cloud.define('GetUnclaimedLeaguePodiums', () => ({rewards: []}));
