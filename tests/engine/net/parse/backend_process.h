@@ -16,6 +16,7 @@ namespace engine::Parse {
 class BackendProcess {
 public:
     BackendProcess() {
+        std::filesystem::remove_all(folder);  // an earlier process of this number may have left its greeting
         std::filesystem::create_directories(folder);
         const std::string command = "exec setpriv --pdeathsig=KILL server/backend/start \"$0\" 0 > \"$0/said\"";
         const char* const words[] = {"sh", "-c", command.c_str(), folder.c_str(), nullptr};
