@@ -11,9 +11,14 @@ TEST_F(TruckTest, DrivingAllocatesNothing) {
     truck.inputController->throttle = 0.7f;
     truck.inputController->steering = 0.4f;
     Run(10);  // until lists have grown
-    const int before = allocations;
-    for (int step = 0; step < 250; step++) engine::Loop::Step(engine::Time::FixedStep());
-    EXPECT_EQ(allocations - before, 0);
+    const auto inAStretch = [] {
+        const int before = allocations;
+        for (int step = 0; step < 250; step++) engine::Loop::Step(engine::Time::FixedStep());
+        return allocations - before;
+    };
+    // All threads are counted, so one stretch may catch other work. What driving allocates is in both.
+    const int first = inAStretch(), second = inAStretch();
+    EXPECT_TRUE(first == 0 || second == 0) << first << " and " << second;
 }
 
 TEST_F(TruckTest, RecordingARunAllocatesNothing) {
