@@ -7,7 +7,7 @@
 #include "engine/core/cancel.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
-#include "game/shell/delayed.h"
+#include "game/framework/core/delayed.h"
 
 namespace game {
 

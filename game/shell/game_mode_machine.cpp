@@ -9,10 +9,10 @@
 #include "engine/ui/sprite/kit.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/framework/core/pausable.h"
 #include "game/framework/core/time_scale.h"
-#include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_base.h"
-#include "game/shell/pausable.h"
+#include "game/shell/generator.h"
 #include "game/shell/playtime_tracker.h"
 
 using namespace engine;

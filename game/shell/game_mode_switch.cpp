@@ -11,14 +11,14 @@
 #include "game/data/records/level_asset.h"
 #include "game/data/store/player.h"
 #include "game/framework/core/error_display.h"
+#include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/platform/krb_analytics.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
-#include "game/qa/core/snagwire.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/services/adverts.h"
-#include "game/shell/services/firebase_analytics.h"
-#include "game/shell/services/krb_analytics.h"
 
 using namespace engine;
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "game/rendering/projected_shadow.h"
+#include "game/framework/rendering/projected_shadow.h"
 
 namespace game {
 

@@ -10,7 +10,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
-#include "game/ui/menus/jukebox.h"
+#include "game/shell/jukebox.h"
 
 using namespace engine;
 

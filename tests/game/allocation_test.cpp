@@ -1,5 +1,5 @@
 #include "engine/core/time.h"
-#include "game/Replay/recorder/replay_recorder.h"
+#include "game/replay/recorder/replay_recorder.h"
 #include "tests/allocations.h"
 #include "tests/game/driving/truck_fixture.h"
 

@@ -11,7 +11,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/util/words.h"
-#include "game/ui/collection/truck_collection.h"
+#include "game/screens/collection/truck_collection.h"
 
 using namespace engine;
 

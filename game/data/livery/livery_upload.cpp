@@ -6,13 +6,13 @@
 #include <set>
 
 #include "engine/core/log.h"
-#include "game/OnlineServices/Parse/account.h"
-#include "game/OnlineServices/Parse/cloud_functions.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/util/base64.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/cloud_functions.h"
 
 using namespace engine;
 

@@ -4,11 +4,11 @@
 
 #include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
-#include "game/AIGeneration/zo_ziziza_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
+#include "game/data/livery/zo_ziziza_data.h"
 #include "game/data/store/database.h"
+#include "game/framework/saving/serialization_helper.h"
 
 using namespace engine;
 

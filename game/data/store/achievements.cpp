@@ -1,7 +1,7 @@
 #include "game/data/store/achievements.h"
 
+#include "game/framework/util/scoring.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/ui/menus/scoring.h"
 
 namespace game {
 

@@ -16,8 +16,8 @@
 #include "game/data/store/levels.h"
 #include "game/data/store/recovery.h"
 #include "game/framework/diagnostics/bug.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/qa/core/snagwire.h"
 
 using namespace engine;
 

@@ -2,10 +2,10 @@
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
+#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
+#include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/shell/services/firebase_analytics.h"
-#include "game/social/cloud_save_controller.h"
 
 using namespace engine;
 

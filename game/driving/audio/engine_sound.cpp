@@ -9,7 +9,7 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/shell/player_actions.h"
+#include "game/framework/core/player_actions.h"
 
 using namespace engine;
 

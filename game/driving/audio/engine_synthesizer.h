@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "game/shell/pausable.h"
+#include "game/framework/core/pausable.h"
 
 namespace engine {
 class AudioClip;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/core/event.h"
-#include "game/shell/pausable.h"
+#include "game/framework/core/pausable.h"
 
 namespace engine {
 class AudioClip;

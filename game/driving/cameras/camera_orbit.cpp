@@ -7,7 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
-#include "game/shell/player_actions.h"
+#include "game/framework/core/player_actions.h"
 
 using namespace engine;
 

@@ -11,7 +11,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/ui/menus/pause_menu.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 

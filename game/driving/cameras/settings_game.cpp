@@ -15,8 +15,8 @@
 #include "game/driving/cameras/camera_pivot.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_static.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 using game::Generator::Cameras;

@@ -13,7 +13,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 
 using namespace engine;
 

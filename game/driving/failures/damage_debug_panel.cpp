@@ -16,7 +16,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/failures/failure_kinds.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 

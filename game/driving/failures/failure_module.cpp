@@ -7,7 +7,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 
 using namespace engine;
 

@@ -13,7 +13,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;

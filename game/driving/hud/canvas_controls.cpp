@@ -10,7 +10,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/canvas/rect_transform.h"
-#include "game/driving/hud/labels.h"
+#include "game/framework/ui/labels.h"
 #include "game/framework/ui/widgets/button_extended.h"
 
 using namespace engine;

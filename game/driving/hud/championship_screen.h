@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "game/data/records/championship.h"
-#include "game/driving/hud/labels.h"
 #include "game/framework/ui/canvas_names.h"
+#include "game/framework/ui/labels.h"
 #include "game/framework/ui/menu.h"
 
 namespace engine::ui::canvas {

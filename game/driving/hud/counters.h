@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "engine/core/maths.h"
-#include "game/driving/hud/labels.h"
+#include "game/framework/ui/labels.h"
 #include "game/framework/ui/menu.h"
 
 namespace game {

@@ -8,8 +8,8 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/generator.h"
-#include "game/ui/menus/pause_menu.h"
+#include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 namespace doc = engine::ui::doc;

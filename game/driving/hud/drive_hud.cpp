@@ -11,7 +11,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
-#include "game/ui/menus/split_pad.h"
+#include "game/driving/hud/split_pad.h"
 
 using namespace engine;
 

@@ -11,13 +11,13 @@
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/driving/hud/counters.h"
-#include "game/driving/hud/labels.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/labels.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/services/adverts.h"
+#include "game/shell/services/reward_ads.h"
 #include "game/shell/sound_manager.h"
-#include "game/ui/menus/reward_ads.h"
 
 using namespace engine;
 

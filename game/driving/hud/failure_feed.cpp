@@ -9,7 +9,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
-#include "game/ui/menus/pause_menu.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 namespace doc = engine::ui::doc;

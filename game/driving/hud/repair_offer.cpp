@@ -8,16 +8,16 @@
 #include "game/data/store/truck_damage.h"
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/hud/problem_list.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/shell/factory/cameras.h"
-#include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;

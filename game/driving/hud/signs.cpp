@@ -4,9 +4,9 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
-#include "game/driving/hud/timers.h"
-#include "game/shell/factory/generator.h"
-#include "game/shell/singleton.h"
+#include "game/framework/core/singleton.h"
+#include "game/shell/generator.h"
+#include "game/shell/timers.h"
 
 using namespace engine;
 

@@ -14,12 +14,12 @@
 #include "engine/ui/sprite/placement.h"
 #include "engine/ui/tween.h"
 #include "game/data/records/level_asset.h"
-#include "game/driving/hud/labels.h"
-#include "game/driving/hud/timers.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/events/tagged_events.h"
-#include "game/ui/menus/jukebox.h"
+#include "game/framework/ui/labels.h"
+#include "game/shell/jukebox.h"
+#include "game/shell/timers.h"
 
 using namespace engine;
 

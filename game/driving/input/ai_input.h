@@ -7,7 +7,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/object.h"
 #include "game/driving/input/input_base.h"
-#include "game/levels/racingline/ai/game_ai_state_machine.h"
+#include "game/driving/racingline/ai/game_ai_state_machine.h"
 
 // Computers that drive. Both decide ten times a second, and leave the pedals as they are in between.
 namespace KRB::RuntimeEditor {

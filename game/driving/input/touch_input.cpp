@@ -12,10 +12,10 @@
 #include "game/data/store/settings.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/driving/racingline/track_progress_tracker.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/levels/racingline/track_progress_tracker.h"
+#include "game/framework/core/player_actions.h"
 #include "game/shell/game_mode_base.h"
-#include "game/shell/player_actions.h"
 
 using namespace engine;
 

@@ -10,7 +10,7 @@
 #include "engine/types/type.h"
 #include "game/driving/parts/axis.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 

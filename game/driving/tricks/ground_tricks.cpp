@@ -6,12 +6,12 @@
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "game/data/store/game_units.h"
 #include "game/driving/input/input_base.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/ui/game_units.h"
 
 using namespace engine;
 

@@ -5,8 +5,8 @@
 
 #include "engine/core/time.h"
 #include "game/data/store/achievements.h"
+#include "game/data/store/game_units.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/ui/game_units.h"
 
 using namespace engine;
 

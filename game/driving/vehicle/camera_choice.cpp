@@ -3,9 +3,9 @@
 #include "game/data/store/settings.h"
 #include "game/driving/cameras/camera_follow.h"
 #include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 using game::Generator::Cameras;

@@ -1,6 +1,6 @@
 // What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along. And how its wheels
 // sound there.
-#include "game/rendering/skidmarks.h"
+#include "game/framework/rendering/skidmarks.h"
 
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
@@ -8,9 +8,9 @@
 #include "engine/render/texture.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
+#include "game/driving/audio/wheel_audio.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/rendering/wheel_audio.h"
 
 using namespace engine;
 

@@ -5,12 +5,12 @@
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
 #include "engine/types/codec.h"
-#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/saving/serialization_helper.h"
 #include "game/framework/util/base64.h"
 
 using namespace engine;

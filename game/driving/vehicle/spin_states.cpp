@@ -7,13 +7,13 @@
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/cameras/camera_pivot.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 

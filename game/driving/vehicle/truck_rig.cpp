@@ -17,6 +17,7 @@
 #include "game/data/store/truck_damage.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/audio/truck_engine.h"
+#include "game/driving/audio/wheel_audio.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/failures/mechanical_failures.h"
@@ -33,10 +34,9 @@
 #include "game/driving/vehicle/wheelie_forces_settings.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
-#include "game/rendering/skidmarks.h"
-#include "game/rendering/wheel_audio.h"
+#include "game/framework/rendering/skidmarks.h"
+#include "game/framework/scene/layers.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/layers.h"
 
 using namespace engine;
 

@@ -20,7 +20,7 @@
 #include "game/driving/soft_bodies/soft_tyre_deform.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 
 using namespace engine;
 

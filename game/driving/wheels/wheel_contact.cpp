@@ -11,11 +11,11 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/diagnostics/wheel_telemetry.h"
 #include "game/driving/parts/tire_rates.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_telemetry.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/shell/sound_manager.h"
 

@@ -14,7 +14,7 @@
 #include "game/driving/effects/volumetric_dust.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/rendering/skidmarks.h"
+#include "game/framework/rendering/skidmarks.h"
 
 using namespace engine;
 

@@ -3,7 +3,7 @@
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/types/type.h"
-#include "game/qa/core/snagwire.h"
+#include "game/framework/qa/snagwire.h"
 
 using namespace engine;
 

@@ -10,7 +10,7 @@
 #include "engine/core/log.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/cache_state.h"
-#include "game/qa/core/snagwire.h"
+#include "game/framework/qa/snagwire.h"
 
 // Starts the cache, and brings it up to date with what earlier versions of the game left behind.
 namespace VYRFramework {

@@ -10,7 +10,7 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
-#include "game/shell/version_data.h"
+#include "game/framework/core/version_data.h"
 
 using namespace engine;
 

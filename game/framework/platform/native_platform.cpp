@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "engine/core/log.h"
-#include "game/qa/core/snagwire.h"
-#include "game/shell/services/native_platform_none.h"
+#include "game/framework/platform/native_platform_none.h"
+#include "game/framework/qa/snagwire.h"
 
 using namespace engine;
 using namespace VYRGames::SnagwireSdk;

@@ -16,7 +16,7 @@
 #include "engine/ui/tween.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/names.h"
-#include "game/shell/services/firebase_analytics.h"
+#include "game/framework/platform/firebase_analytics.h"
 
 using namespace engine;
 

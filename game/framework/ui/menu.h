@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
+#include "game/framework/core/pausable.h"
 #include "game/framework/localization/language_info.h"
-#include "game/qa/core/snagwire_panel.h"
-#include "game/shell/pausable.h"
+#include "game/framework/qa/snagwire_panel.h"
 
 namespace engine::ui::sprite {
 class Control;

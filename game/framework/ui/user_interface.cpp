@@ -7,9 +7,9 @@
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/canvas/input_module.h"
+#include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/scene/controls.h"
 #include "game/framework/ui/main_thread.h"
-#include "game/shell/services/firebase_analytics.h"
 
 using namespace engine;
 

@@ -10,8 +10,8 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/event_system.h"
+#include "game/framework/qa/snagwire_panel.h"
 #include "game/framework/ui/uxml_controller.h"
-#include "game/qa/core/snagwire_panel.h"
 
 namespace game {
 

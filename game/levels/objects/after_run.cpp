@@ -1,7 +1,7 @@
 #include "game/levels/objects/after_run.h"
 
 #include "engine/core/wait.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/editor/play_mode.h"
 
 using namespace engine;
 using namespace VYRGames::RuntimeEditor;

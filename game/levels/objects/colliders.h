@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 
 namespace game {
 

@@ -5,7 +5,7 @@
 
 #include "engine/core/colour.h"
 #include "engine/scene/behaviour.h"
-#include "game/levels/racingline/racing_line.h"
+#include "game/driving/racingline/racing_line.h"
 
 namespace engine {
 class Material;

@@ -15,8 +15,8 @@
 #include "engine/types/type.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/rendering/distant_model.h"
-#include "game/shell/factory/generator.h"
+#include "game/framework/rendering/distant_model.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 

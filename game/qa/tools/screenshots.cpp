@@ -12,8 +12,8 @@
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "game/driving/factory/cameras.h"
 #include "game/levels/objects/level.h"
-#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 

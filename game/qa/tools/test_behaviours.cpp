@@ -14,7 +14,7 @@
 #include "engine/ui/gui.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 

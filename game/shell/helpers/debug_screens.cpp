@@ -10,8 +10,8 @@
 #include "engine/render/graphics.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "game/framework/core/singleton.h"
 #include "game/framework/core/version.h"
-#include "game/shell/singleton.h"
 
 using namespace engine;
 namespace gui = engine::ui::gui;

@@ -1,7 +1,7 @@
 #include "game/shell/helpers/fixed_array_pool.h"
 
 #include "engine/core/lifecycle.h"
-#include "game/qa/core/snagwire.h"
+#include "game/framework/qa/snagwire.h"
 
 using namespace engine;
 

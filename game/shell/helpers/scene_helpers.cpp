@@ -14,9 +14,9 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "game/framework/platform/platform.h"
+#include "game/framework/scene/layers.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/layers.h"
-#include "game/shell/services/platform.h"
 
 using namespace engine;
 

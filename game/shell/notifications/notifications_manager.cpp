@@ -10,7 +10,7 @@
 #include "engine/input/screen.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
-#include "game/shell/singleton.h"
+#include "game/framework/core/singleton.h"
 
 using namespace engine;
 

@@ -6,8 +6,8 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
-#include "game/OnlineServices/Parse/account.h"
-#include "game/OnlineServices/Parse/cloud_functions.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/cloud_functions.h"
 
 using namespace engine;
 

@@ -7,7 +7,7 @@
 #include "game/data/records/database_assets.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

@@ -1,5 +1,5 @@
 #include "engine/core/time.h"
-#include "game/driving/benches/axle_drop_test.h"
+#include "game/qa/benches/axle_drop_test.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

@@ -1,4 +1,4 @@
-#include "game/shell/factory/cameras.h"
+#include "game/driving/factory/cameras.h"
 #include "engine/audio/source.h"
 #include "engine/input/device.h"
 #include "engine/physics/body.h"

@@ -3,7 +3,7 @@
 #include "engine/render/camera.h"
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/cameras/settings_game.h"
-#include "game/shell/factory/cameras.h"
+#include "game/driving/factory/cameras.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

@@ -6,14 +6,14 @@
 #include "engine/scene/mesh.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/saving/serialization_helper.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/framework/saving/serialization_helper.h"
 #include "game/framework/util/base64.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

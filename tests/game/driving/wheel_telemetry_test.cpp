@@ -1,4 +1,4 @@
-#include "game/driving/diagnostics/wheel_telemetry.h"
+#include "game/driving/wheels/wheel_telemetry.h"
 
 #include "engine/assets/files.h"
 #include "engine/scene/find.h"

@@ -1,7 +1,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/sheet.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/document/color_wheel.h"
+#include "game/editor/inspector/document/color_wheel.h"
 #include "tests/game/framework/ui/widget_stage.h"
 #include "tests/game/level_editor/torch_data.h"
 

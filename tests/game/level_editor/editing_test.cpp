@@ -1,6 +1,6 @@
 #include "engine/core/random.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/runtime_editor_events.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/selection_operations.h"
+#include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/entities/selection_operations.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {

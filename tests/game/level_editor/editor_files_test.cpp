@@ -1,6 +1,6 @@
 #include "engine/ui/doc/text_field.h"
-#include "game/RuntimeEditor/Common/saving/save_blocker.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/saving/save_blocker.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "game/RuntimeEditor/Common/saving/scene_editor_save_data_helper.h"
-#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
-#include "game/shell/modes/game_mode_level_editor.h"
-#include "game/shell/modes/game_mode_main_menu.h"
+#include "game/editor/runtime_scene_editor.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/modes/menus/game_mode_main_menu.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {

@@ -1,6 +1,6 @@
-#include "game/RuntimeEditor/Common/environment/environment_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
-#include "game/levels/runners/edit_track_runner.h"
+#include "game/editor/play_mode.h"
+#include "game/levels/environment/environment_data.h"
+#include "game/modes/levels/edit_track_runner.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {

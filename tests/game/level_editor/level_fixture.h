@@ -11,11 +11,11 @@
 #include "engine/scene/transform.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/deleted_object_link.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/scene_object_utils.h"
-#include "game/RuntimeEditor/package_runtime_editor/undo/entity_commands.h"
-#include "game/RuntimeEditor/package_runtime_editor/undo/modification_commands.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/editor/entities/deleted_object_link.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/undo/entity_commands.h"
+#include "game/editor/undo/modification_commands.h"
+#include "game/editor/viewport/selection.h"
 #include "tests/game/levels/career_fixture.h"
 
 namespace game {

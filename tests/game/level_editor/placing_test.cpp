@@ -1,9 +1,9 @@
 #include "engine/core/random.h"
 #include "engine/ui/canvas/scrolling.h"
-#include "game/RuntimeEditor/package_runtime_editor/brushes/prop_brushes.h"
-#include "game/RuntimeEditor/package_runtime_editor/catalog/asset_activation_ui.h"
-#include "game/RuntimeEditor/package_runtime_editor/filtering/filters.h"
-#include "game/RuntimeEditor/package_runtime_editor/placement/prop_drag_activator.h"
+#include "game/editor/brushes/prop_brushes.h"
+#include "game/editor/catalog/asset_activation_ui.h"
+#include "game/editor/filtering/filters.h"
+#include "game/editor/placement/prop_drag_activator.h"
 #include "tests/game/level_editor/viewport_fixture.h"
 
 namespace game {

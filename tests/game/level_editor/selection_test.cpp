@@ -1,9 +1,9 @@
 #include "engine/render/renderer.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/box_object_selector.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/object_selector.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/pixel_perfect_selection.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/scene_raycaster.h"
+#include "game/editor/viewport/box_object_selector.h"
+#include "game/editor/viewport/group_selection_helper.h"
+#include "game/editor/viewport/object_selector.h"
+#include "game/editor/viewport/pixel_perfect_selection.h"
+#include "game/editor/viewport/scene_raycaster.h"
 #include "tests/game/level_editor/viewport_fixture.h"
 
 namespace game {

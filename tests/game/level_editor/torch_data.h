@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/render/light.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/control_factory.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/presets/asset_options.h"
 #include "game/framework/ui/binding/observable_value.h"
 
 namespace game {

@@ -1,5 +1,5 @@
-#include "game/RuntimeEditor/package_runtime_editor/trees/runtime_entity_tree_ui.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/group_selection_helper.h"
+#include "game/editor/trees/runtime_entity_tree_ui.h"
+#include "game/editor/viewport/group_selection_helper.h"
 #include "tests/game/level_editor/viewport_fixture.h"
 
 namespace game {

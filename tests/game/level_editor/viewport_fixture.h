@@ -2,10 +2,10 @@
 
 #include "engine/input/device.h"
 #include "engine/input/on_screen.h"
-#include "game/RuntimeEditor/package_runtime_editor/catalog/spawnable_asset.h"
-#include "game/RuntimeEditor/package_runtime_editor/handles/input_settings.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/pointer.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/editor/catalog/spawnable_asset.h"
+#include "game/editor/handles/input_settings.h"
+#include "game/editor/viewport/pointer.h"
+#include "game/editor/viewport/view_camera.h"
 #include "game/framework/scene/bounds.h"
 #include "tests/game/level_editor/editor_fixture.h"
 

@@ -5,8 +5,8 @@
 #include "game/data/store/trucks.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/ui/uxml_dialog.h"
-#include "game/shell/factory/generator.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 namespace game {

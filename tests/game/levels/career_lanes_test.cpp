@@ -2,10 +2,10 @@
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/input/ai_input.h"
+#include "game/driving/racingline/checkpoints.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/levels/objects/level.h"
-#include "game/levels/racingline/checkpoints.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -1,4 +1,4 @@
-#include "game/levels/career/freestyle_ranking.h"
+#include "game/modes/career/freestyle_ranking.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "game/data/records/database_assets.h"
 #include "game/data/store/levels.h"
-#include "game/levels/career/knockout/heat_result.h"
-#include "game/levels/career/knockout/invented_runs.h"
+#include "game/modes/career/knockout/heat_result.h"
+#include "game/modes/career/knockout/invented_runs.h"
 #include "tests/game/data/database_fixture.h"
 
 namespace game {

@@ -3,8 +3,8 @@
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
-#include "game/levels/racingline/guides/line_projectors.h"
-#include "game/levels/racingline/guides/waypoint_renderer.h"
+#include "game/driving/racingline/guides/line_projectors.h"
+#include "game/driving/racingline/guides/waypoint_renderer.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -1,10 +1,10 @@
-#include "game/levels/racingline/racing_line.h"
+#include "game/driving/racingline/racing_line.h"
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "game/driving/input/ai_input.h"
-#include "game/levels/racingline/checkpoints.h"
-#include "game/levels/racingline/speed_profile.h"
+#include "game/driving/racingline/checkpoints.h"
+#include "game/driving/racingline/speed_profile.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

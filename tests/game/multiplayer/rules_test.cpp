@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "game/MultiplayerFusion/session/fusion_launcher.h"
-#include "game/MultiplayerFusion/truck/follower.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/truck/follower.h"
 #include "tests/engine/core/logged.h"
 
 using namespace engine;

@@ -11,14 +11,14 @@
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/MultiplayerFusion/diagnostics/open_session.h"
-#include "game/MultiplayerFusion/entities/network_player.h"
-#include "game/MultiplayerFusion/session/fusion_utility.h"
-#include "game/MultiplayerFusion/truck/network_truck.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/levels/objects/level.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/qa/multiplayer/open_session.h"
 #include "tests/engine_test.h"
 
 namespace MultiplayerFusion {

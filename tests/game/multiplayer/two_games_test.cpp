@@ -2,16 +2,16 @@
 
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
-#include "game/MultiplayerFusion/entities/player_data.h"
-#include "game/MultiplayerFusion/props/network_props.h"
-#include "game/MultiplayerFusion/session/authority.h"
-#include "game/MultiplayerFusion/session/fusion_launcher.h"
-#include "game/MultiplayerFusion/session/fusion_session_info.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/multiplayer/entities/player_data.h"
+#include "game/multiplayer/props/network_props.h"
+#include "game/multiplayer/session/authority.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
 
 using namespace engine;
 using namespace game;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/net/parse/client.h"
-#include "game/OnlineServices/Parse/account.h"
-#include "game/OnlineServices/Parse/connection.h"
-#include "game/OnlineServices/Parse/parse_cfg.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/connection.h"
+#include "game/online/backend/parse_cfg.h"
 
 namespace game {
 

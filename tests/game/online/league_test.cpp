@@ -1,6 +1,6 @@
-#include "game/OnlineLevelStore/boards/leaderboards.h"
-#include "game/OnlineLevelStore/leagues/level_group_leaderboards.h"
-#include "game/OnlineLevelStore/leagues/level_group_query.h"
+#include "game/online/levels/boards/leaderboards.h"
+#include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/online/levels/leagues/level_group_query.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;

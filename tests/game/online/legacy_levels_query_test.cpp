@@ -1,7 +1,7 @@
-#include "game/OnlineLevelStore/legacy_levels_query.h"
+#include "game/levels/files/legacy_levels_query.h"
 
-#include "game/OnlineServices/CommunityContent/legacy_content.h"
 #include "game/data/store/levels.h"
+#include "game/online/community/legacy_content.h"
 #include "tests/game/data/database_fixture.h"
 
 using namespace engine;

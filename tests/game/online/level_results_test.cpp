@@ -1,8 +1,8 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
-#include "game/OnlineLevelStore/UI/leaderboards/season_labels.h"
-#include "game/OnlineLevelStore/UI/results/level_run.h"
+#include "game/screens/levels/leaderboards/season_labels.h"
+#include "game/screens/levels/results/level_run.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;

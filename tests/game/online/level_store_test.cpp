@@ -1,7 +1,7 @@
-#include "game/OnlineLevelStore/boards/leaderboards.h"
-#include "game/OnlineLevelStore/community_game_mode.h"
-#include "game/OnlineLevelStore/level_lists.h"
-#include "game/OnlineLevelStore/prepend_entry_query.h"
+#include "game/online/levels/boards/leaderboards.h"
+#include "game/online/levels/community_game_mode.h"
+#include "game/online/levels/level_lists.h"
+#include "game/online/levels/prepend_entry_query.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;

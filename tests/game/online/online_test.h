@@ -5,9 +5,9 @@
 
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/doc/controls.h"
-#include "game/OnlineServices/Parse/cloud_functions.h"
-#include "game/OnlineServices/Parse/panels/account_panels.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/panels/account_panels.h"
 #include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 #include "tests/game/online/cloud_stand_in.h"

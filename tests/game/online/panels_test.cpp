@@ -1,5 +1,5 @@
-#include "game/OnlineServices/Parse/panels/user_helpers.h"
-#include "game/social/password_reset_code_dialog.h"
+#include "game/online/backend/panels/password_reset_code_dialog.h"
+#include "game/screens/social/user_helpers.h"
 #include "tests/game/framework/ui/widget_stage.h"
 #include "tests/game/online/online_test.h"
 

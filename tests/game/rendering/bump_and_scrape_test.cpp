@@ -1,4 +1,4 @@
-#include "game/rendering/bump_and_scrape.h"
+#include "game/framework/rendering/bump_and_scrape.h"
 
 #include "engine/assets/assets.h"
 #include "engine/physics/body.h"

@@ -1,4 +1,4 @@
-#include "game/rendering/distant_model.h"
+#include "game/framework/rendering/distant_model.h"
 
 #include "engine/assets/assets.h"
 #include "engine/render/renderer.h"

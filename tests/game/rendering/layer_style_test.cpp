@@ -1,4 +1,4 @@
-#include "game/rendering/layerstyle/layer_style.h"
+#include "game/framework/rendering/layerstyle/layer_style.h"
 
 #include "engine/assets/files.h"
 #include "engine/render/graphics.h"

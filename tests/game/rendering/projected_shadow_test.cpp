@@ -1,4 +1,4 @@
-#include "game/rendering/projected_shadow.h"
+#include "game/framework/rendering/projected_shadow.h"
 
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"

@@ -1,4 +1,4 @@
-#include "game/rendering/skidmarks.h"
+#include "game/framework/rendering/skidmarks.h"
 
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"

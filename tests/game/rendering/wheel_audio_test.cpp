@@ -1,4 +1,4 @@
-#include "game/rendering/wheel_audio.h"
+#include "game/driving/audio/wheel_audio.h"
 
 #include "engine/audio/source.h"
 #include "engine/scene/find.h"

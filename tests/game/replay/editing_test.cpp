@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "game/Replay/viewer/timeline/timeline_view.h"
+#include "game/replay/viewer/timeline/timeline_view.h"
 
 namespace game::ReplayEditing {
 namespace {

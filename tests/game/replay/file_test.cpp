@@ -1,9 +1,9 @@
 #include "engine/core/random.h"
-#include "game/MultiplayerFusion/truck_spawn_payload.h"
-#include "game/Replay/file/coding.h"
-#include "game/Replay/recording/highlights.h"
+#include "game/driving/factory/truck_spawn_payload.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/io/deflate.h"
+#include "game/replay/file/coding.h"
+#include "game/replay/recording/highlights.h"
 #include "tests/engine_test.h"
 #include "tests/game/replay/sample_recording.h"
 

@@ -6,7 +6,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/Replay/recording/replay_recording.h"
+#include "game/replay/recording/replay_recording.h"
 
 // Recordings of trucks that go where a formula says, and a level of boxes for them.
 namespace game::made_up {

@@ -2,12 +2,12 @@
 
 #include "engine/audio/audio.h"
 #include "engine/types/codec.h"
-#include "game/Replay/director/commentary/commentary.h"
-#include "game/Replay/music/beat_analyser.h"
-#include "game/Replay/music/music_player.h"
-#include "game/Replay/music/sfx_catalog.h"
-#include "game/Replay/music/spectrum.h"
-#include "game/Replay/playback/replay_player.h"
+#include "game/replay/director/commentary/commentary.h"
+#include "game/replay/music/beat_analyser.h"
+#include "game/replay/music/music_player.h"
+#include "game/replay/music/sfx_catalog.h"
+#include "game/replay/music/spectrum.h"
+#include "game/replay/playback/replay_player.h"
 #include "tests/game/data/database_fixture.h"
 #include "tests/game/replay/made_up_run.h"
 

@@ -1,9 +1,9 @@
-#include "game/Replay/library/replay_library.h"
-#include "game/Replay/playback/replay_player.h"
-#include "game/Replay/session/game_mode_replay.h"
-#include "game/Replay/session/replay_session.h"
-#include "game/levels/runners/game_mode_runner_base.h"
-#include "game/shell/modes/game_mode_community_play.h"
+#include "game/modes/levels/game_mode_community_play.h"
+#include "game/modes/levels/game_mode_runner_base.h"
+#include "game/modes/replay/game_mode_replay.h"
+#include "game/replay/library/replay_library.h"
+#include "game/replay/playback/replay_player.h"
+#include "game/replay/session/replay_session.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {

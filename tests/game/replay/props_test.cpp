@@ -1,8 +1,8 @@
 #include "engine/render/renderer.h"
-#include "game/Replay/playback/replay_player.h"
-#include "game/Replay/recorder/replay_recorder.h"
 #include "game/levels/objects/breaking/glass.h"
 #include "game/levels/objects/moving/flipper.h"
+#include "game/replay/playback/replay_player.h"
+#include "game/replay/recorder/replay_recorder.h"
 #include "tests/game/levels/objects/props_fixture.h"
 
 using namespace engine;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/Replay/recording/replay_recording.h"
+#include "game/replay/recording/replay_recording.h"
 
 namespace game {
 

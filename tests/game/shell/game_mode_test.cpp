@@ -2,10 +2,10 @@
 
 #include "engine/core/error.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/core/pausable.h"
+#include "game/framework/localization/clock_texts.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/pausable.h"
-#include "game/shell/time_texts.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

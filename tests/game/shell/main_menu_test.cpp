@@ -1,4 +1,4 @@
-#include "game/ui/menus/main_menu.h"
+#include "game/screens/menus/main_menu.h"
 #include "engine/input/device.h"
 #include "engine/input/screen.h"
 #include "engine/scene/find.h"
@@ -6,10 +6,10 @@
 #include "engine/scene/transform.h"
 #include "game/data/store/database.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/generator.h"
-#include "game/shell/modes/game_mode_main_menu.h"
-#include "game/shell/modes/showroom.h"
-#include "game/ui/menus/level_select.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/modes/menus/showroom.h"
+#include "game/screens/menus/level_select.h"
+#include "game/shell/generator.h"
 #include "tests/game/ui/front_end_fixture.h"
 
 using namespace engine;

@@ -1,6 +1,6 @@
 #include "game/data/store/settings.h"
+#include "game/driving/hud/controls.h"
 #include "game/shell/playtime_tracker.h"
-#include "game/ui/settings/controls.h"
 #include "tests/game/data/database_fixture.h"
 
 namespace game {

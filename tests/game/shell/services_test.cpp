@@ -2,10 +2,10 @@
 
 #include "engine/core/log.h"
 #include "engine/types/type.h"
+#include "game/framework/platform/cloud_save_utility.h"
+#include "game/framework/platform/krb_analytics.h"
 #include "game/framework/platform/native_platform.h"
-#include "game/shell/services/cloud_save_utility.h"
 #include "game/shell/services/game_config.h"
-#include "game/shell/services/krb_analytics.h"
 #include "game/shell/services/remote_config.h"
 #include "tests/engine_test.h"
 #include "tests/game/online/cloud_stand_in.h"

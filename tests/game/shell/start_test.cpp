@@ -8,9 +8,9 @@
 #include "engine/scene/scenes.h"
 #include "engine/ui/canvas/controls.h"
 #include "game/data/store/database.h"
+#include "game/screens/settings/bug_reports.h"
+#include "game/screens/settings/privacy.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/services/bug_reports.h"
-#include "game/shell/services/privacy.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -1,10 +1,10 @@
-#include "game/shell/modes/truck_carousel.h"
+#include "game/modes/menus/truck_carousel.h"
 
 #include <algorithm>
 
 #include "engine/assets/preferences.h"
 #include "game/data/store/upgrades.h"
-#include "game/shell/modes/single_events.h"
+#include "game/modes/career/single_events.h"
 #include "tests/game/data/database_fixture.h"
 
 using namespace engine;

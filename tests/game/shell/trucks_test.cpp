@@ -4,7 +4,7 @@
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -2,10 +2,10 @@
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/transform.h"
-#include "game/shell/modes/game_mode_garage.h"
-#include "game/ui/garage/garage_view.h"
-#include "game/ui/posing/truck_live_preview_renderer.h"
-#include "game/ui/posing/truck_pose_preview.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/garage/garage_view.h"
+#include "game/screens/posing/truck_live_preview_renderer.h"
+#include "game/screens/posing/truck_pose_preview.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;

@@ -4,10 +4,10 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/doc/basics.h"
-#include "game/ui/menus/floating_back_button.h"
-#include "game/ui/menus/logo_glow.h"
-#include "game/ui/menus/motions.h"
-#include "game/ui/menus/scene_touches.h"
+#include "game/screens/menus/floating_back_button.h"
+#include "game/screens/menus/logo_glow.h"
+#include "game/screens/menus/motions.h"
+#include "game/screens/menus/scene_touches.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -1,11 +1,11 @@
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_rotate.h"
-#include "game/levels/career/game_mode_practice.h"
-#include "game/shell/factory/cameras.h"
-#include "game/shell/modes/game_mode_garage.h"
-#include "game/ui/settings/controls.h"
-#include "game/ui/settings/sprite/options.h"
-#include "game/ui/settings/sprite/screenshot.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/hud/controls.h"
+#include "game/modes/career/game_mode_practice.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/settings/sprite/options.h"
+#include "game/screens/settings/sprite/screenshot.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;

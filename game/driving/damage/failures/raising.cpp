@@ -9,7 +9,7 @@
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 

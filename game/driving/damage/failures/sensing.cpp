@@ -12,7 +12,7 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 
 using namespace engine;
 

@@ -12,7 +12,7 @@
 #include "game/driving/failures/wheel_scrape_sparks.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;

@@ -6,7 +6,7 @@
 #include "engine/physics/query.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 
 using namespace engine;
 

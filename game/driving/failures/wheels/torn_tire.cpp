@@ -14,7 +14,7 @@
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 

@@ -10,7 +10,7 @@
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/staging_lights.h"
-#include "game/driving/hud/labels.h"
+#include "game/framework/ui/labels.h"
 
 using namespace engine;
 

@@ -3,8 +3,8 @@
 #include <string_view>
 #include <vector>
 
+#include "game/framework/core/delayed.h"
 #include "game/framework/ui/menu.h"
-#include "game/shell/delayed.h"
 
 namespace engine::ui::sprite {
 class Control;

@@ -9,11 +9,11 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
-#include "game/driving/hud/labels.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/labels.h"
 #include "game/shell/services/adverts.h"
-#include "game/ui/menus/reward_ads.h"
+#include "game/shell/services/reward_ads.h"
 
 using namespace engine;
 

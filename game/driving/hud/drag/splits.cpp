@@ -9,13 +9,13 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/tween.h"
+#include "game/data/store/game_units.h"
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/drag/drag_display.h"
-#include "game/driving/hud/labels.h"
-#include "game/driving/hud/timers.h"
-#include "game/shell/factory/generator.h"
-#include "game/shell/time_texts.h"
-#include "game/ui/game_units.h"
+#include "game/framework/localization/clock_texts.h"
+#include "game/framework/ui/labels.h"
+#include "game/shell/generator.h"
+#include "game/shell/timers.h"
 
 using namespace engine;
 

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "engine/ui/canvas/handlers.h"
+#include "game/driving/racingline/racing_line.h"
+#include "game/framework/core/delayed.h"
 #include "game/framework/ui/menu.h"
-#include "game/levels/racingline/racing_line.h"
-#include "game/shell/delayed.h"
 
 namespace game {
 

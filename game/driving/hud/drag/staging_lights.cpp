@@ -11,7 +11,7 @@
 #include "engine/ui/sprite/placement.h"
 #include "engine/ui/tween.h"
 #include "game/driving/hud/drive_controls.h"
-#include "game/shell/delayed.h"
+#include "game/framework/core/delayed.h"
 
 using namespace engine;
 

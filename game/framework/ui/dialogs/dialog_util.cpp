@@ -6,7 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/scene_manager.h"
+#include "game/framework/scene/scene_manager.h"
 
 using namespace engine;
 

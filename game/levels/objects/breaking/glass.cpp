@@ -10,9 +10,9 @@
 #include "engine/render/material.h"
 #include "engine/render/texture.h"
 #include "engine/scene/layers.h"
+#include "game/editor/entity_data/material_cache.h"
 #include "game/levels/objects/breaking/mesh_pieces.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/looks/material_cache.h"
 
 namespace game {
 

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "engine/core/colour.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
-#include "game/RuntimeEditor/package_runtime_editor/saving/scene_edit_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/presets/asset_options.h"
+#include "game/editor/saving/scene_edit_data.h"
 #include "game/levels/objects/after_run.h"
 
 namespace engine {

@@ -7,8 +7,8 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/mesh.h"
+#include "game/framework/rendering/heights/mesh_triangle_lookup.h"
 #include "game/levels/objects/after_run.h"
-#include "game/rendering/heights/mesh_triangle_lookup.h"
 
 namespace engine {
 class MeshCollider;

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 #include "game/levels/objects/after_run.h"
 
 namespace engine {

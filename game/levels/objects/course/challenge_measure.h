@@ -3,7 +3,7 @@
 #include <optional>
 #include <string_view>
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 #include "game/levels/objects/zones/occupants.h"
 
 namespace game {

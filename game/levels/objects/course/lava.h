@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/physics/body.h"
-#include "game/RuntimeEditor/package_runtime_editor/saving/scene_edit_data.h"
+#include "game/editor/saving/scene_edit_data.h"
 #include "game/levels/objects/after_run.h"
 #include "game/levels/objects/course/triggers.h"
 #include "game/levels/objects/zones/occupants.h"

@@ -5,7 +5,7 @@
 
 #include "engine/core/task.h"
 #include "engine/types/value.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 
 // What a player chooses before a level is played. The rows stand in the settings panel "mode_options".
 namespace game {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 
 namespace game {
 

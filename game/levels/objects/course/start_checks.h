@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/RuntimeEditor/Common/saving/save_blocker.h"
+#include "game/editor/saving/save_blocker.h"
 
 namespace engine {
 class BoxCollider;

@@ -13,8 +13,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/cameras/camera_base.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/shell/factory/cameras.h"
 
 using namespace engine;
 

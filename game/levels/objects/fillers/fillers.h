@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/editor/inspector/presets/asset_options.h"
 #include "game/levels/objects/fillers/surface_filler.h"
 
 namespace engine {

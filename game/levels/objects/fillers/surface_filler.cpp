@@ -5,7 +5,7 @@
 #include "engine/physics/hull.h"
 #include "engine/physics/query.h"
 #include "engine/render/material.h"
-#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
+#include "game/editor/gizmos/draw.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/fillers/fillers.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "engine/core/colour.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/runtime_editor_events.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/placement/placement.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection_set.h"
+#include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/placement/placement.h"
+#include "game/editor/viewport/selection_set.h"
 
 namespace engine {
 class Material;

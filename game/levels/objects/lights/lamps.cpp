@@ -1,7 +1,7 @@
 #include "game/levels/objects/lights/lamps.h"
 
 #include "engine/render/light.h"
-#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
+#include "game/editor/gizmos/draw.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/tools/gizmos.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/core/colour.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/markers.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection_set.h"
+#include "game/editor/entities/markers.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/viewport/selection_set.h"
 
 namespace engine {
 class Light;

@@ -3,7 +3,7 @@
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/editor/viewport/view_camera.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 #include "game/levels/objects/lights/light_show_rig.h"
 
 namespace game {

@@ -16,7 +16,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/rendering/property_blocks.h"
+#include "game/framework/rendering/property_blocks.h"
 
 using namespace engine;
 

@@ -8,7 +8,7 @@
 #include "engine/physics/collider.h"
 #include "engine/physics/query.h"
 #include "engine/scene/transform.h"
-#include "game/rendering/property_blocks.h"
+#include "game/framework/rendering/property_blocks.h"
 
 using namespace engine;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/editor/inspector/presets/asset_options.h"
 #include "game/levels/objects/moving/previewed_data.h"
 
 namespace engine {

@@ -1,8 +1,8 @@
 #include "game/levels/objects/moving/previewed_data.h"
 
 #include "engine/core/wait.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/controls/buttons.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/editor/inspector/controls/buttons.h"
+#include "game/editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/tools/gizmos.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/core/task.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection_set.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/viewport/selection_set.h"
 #include "game/framework/ui/binding/observable_value.h"
 
 namespace VYRGames::RuntimeEditor {

@@ -1,8 +1,8 @@
 #include "game/levels/objects/scenery/jump_data.h"
 
 #include "engine/physics/collider.h"
+#include "game/editor/entity_data/material_cache.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/looks/material_cache.h"
 #include "game/levels/objects/looks/z_fighting.h"
 
 namespace KRB::RuntimeEditor {

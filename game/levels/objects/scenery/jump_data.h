@@ -1,7 +1,7 @@
 #pragma once
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
-#include "game/RuntimeEditor/package_runtime_editor/inspector/presets/asset_options.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/presets/asset_options.h"
 
 namespace engine {
 class Renderer;

@@ -4,9 +4,9 @@
 #include "engine/render/texture.h"
 #include "engine/scene/mesh.h"
 #include "game/driving/hud/crowd.h"
+#include "game/editor/entity_data/material_cache.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/looks/material_cache.h"
-#include "game/social/profanity_filter.h"
 
 namespace KRB::RuntimeEditor {
 

@@ -4,10 +4,10 @@
 #include "engine/render/texture.h"
 #include "engine/ui/font.h"
 #include "engine/ui/sprite/label.h"
+#include "game/editor/entity_data/material_cache.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/levels/objects/data_component.h"
-#include "game/levels/objects/looks/material_cache.h"
 #include "game/levels/objects/signs/solid_letters.h"
-#include "game/social/profanity_filter.h"
 
 namespace game {
 

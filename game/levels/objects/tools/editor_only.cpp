@@ -2,8 +2,8 @@
 
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
-#include "game/RuntimeEditor/package_runtime_editor/runtime_scene_editor.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/runtime_scene_editor.h"
 
 using namespace engine;
 using namespace VYRGames::RuntimeEditor;

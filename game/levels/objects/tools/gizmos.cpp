@@ -1,7 +1,7 @@
 #include "game/levels/objects/tools/gizmos.h"
 
 #include "engine/scene/transform.h"
-#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
+#include "game/editor/gizmos/draw.h"
 
 using namespace engine;
 

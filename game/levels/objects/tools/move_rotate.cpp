@@ -7,10 +7,10 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/RuntimeEditor/package_runtime_editor/handles/movement_handles.h"
-#include "game/RuntimeEditor/package_runtime_editor/transformation/transform_tools_helper.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/editor/handles/movement_handles.h"
+#include "game/editor/transformation/transform_tools_helper.h"
+#include "game/editor/viewport/selection.h"
+#include "game/editor/viewport/view_camera.h"
 
 using namespace engine;
 using namespace VYRGames::RuntimeEditor;

@@ -9,9 +9,9 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/element.h"
 #include "engine/ui/doc/sheet.h"
-#include "game/OnlineLevelStore/published_level.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/view_camera.h"
+#include "game/editor/viewport/view_camera.h"
 #include "game/framework/core/context.h"
+#include "game/online/levels/published_level.h"
 
 using namespace engine;
 

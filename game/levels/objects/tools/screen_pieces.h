@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "engine/core/maths.h"
-#include "game/OnlineServices/CommunityContent/content.h"
 #include "game/framework/localization/localizer.h"
 #include "game/framework/ui/binding/data_binding.h"
+#include "game/online/community/content.h"
 
 namespace engine::ui::canvas {
 class Image;

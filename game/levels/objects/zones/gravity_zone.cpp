@@ -1,8 +1,8 @@
 #include "game/levels/objects/zones/gravity_zone.h"
 
 #include "engine/physics/body.h"
-#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/editor/gizmos/draw.h"
+#include "game/editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/holds.h"
 

@@ -2,9 +2,9 @@
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
-#include "game/RuntimeEditor/package_runtime_editor/gizmos/draw.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/editor/gizmos/draw.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/tools/gizmos.h"
 #include "game/levels/objects/zones/holds.h"

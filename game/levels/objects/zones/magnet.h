@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/RuntimeEditor/package_runtime_editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 #include "game/levels/objects/zones/occupants.h"
 
 namespace VYRGames::RuntimeEditor {

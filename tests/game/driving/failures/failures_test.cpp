@@ -5,7 +5,7 @@
 #include "game/driving/failures/failure_kinds.h"
 #include "game/driving/failures/failure_module.h"
 #include "game/driving/vehicle/drivetrain.h"
-#include "game/shell/layers.h"
+#include "game/framework/scene/layers.h"
 #include "tests/game/driving/damage/damage_fixture.h"
 
 namespace game {

@@ -2,7 +2,7 @@
 
 #include "engine/audio/source.h"
 #include "engine/scene/scene_object.h"
-#include "game/ui/menus/pause_menu.h"
+#include "game/shell/pause_menu.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -8,8 +8,8 @@
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/staging_lights.h"
-#include "game/shell/factory/generator.h"
-#include "game/ui/menus/reward_ads.h"
+#include "game/shell/generator.h"
+#include "game/shell/services/reward_ads.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

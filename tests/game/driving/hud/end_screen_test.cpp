@@ -5,8 +5,8 @@
 #include "engine/ui/sprite/label.h"
 #include "game/data/store/database.h"
 #include "game/driving/hud/counters.h"
-#include "game/shell/factory/generator.h"
-#include "game/ui/menus/reward_ads.h"
+#include "game/shell/generator.h"
+#include "game/shell/services/reward_ads.h"
 #include "tests/engine_test.h"
 #include "tests/game/shell/test_adverts.h"
 

@@ -3,7 +3,7 @@
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/failure_feed.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -7,15 +7,15 @@
 #include "game/data/records/database_assets.h"
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/problem_list.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/ui/dialogs/choice_dialogs.h"
-#include "game/levels/career/player_truck.h"
-#include "game/shell/factory/cameras.h"
-#include "game/shell/factory/generator.h"
+#include "game/run/player_truck.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -3,7 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/part.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

@@ -1,4 +1,4 @@
-#include "game/driving/hud/timers.h"
+#include "game/shell/timers.h"
 
 #include "engine/assets/assets.h"
 #include "engine/scene/scene_object.h"

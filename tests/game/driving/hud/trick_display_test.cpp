@@ -2,9 +2,9 @@
 
 #include "engine/ui/sprite/label.h"
 #include "game/data/records/level_asset.h"
-#include "game/driving/hud/timers.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
+#include "game/shell/timers.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;

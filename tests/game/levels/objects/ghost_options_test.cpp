@@ -1,6 +1,6 @@
-#include "game/levels/objects/course/ghost_options.h"
+#include "game/replay/ghost/ghost_options.h"
 
-#include "game/OnlineLevelStore/published_level.h"
+#include "game/online/levels/published_level.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;

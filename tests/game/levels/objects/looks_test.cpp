@@ -3,7 +3,7 @@
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
 #include "engine/scene/scene_object.h"
-#include "game/levels/objects/looks/material_cache.h"
+#include "game/editor/entity_data/material_cache.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

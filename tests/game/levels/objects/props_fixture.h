@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/physics/body.h"
-#include "game/RuntimeEditor/package_runtime_editor/entities/dynamic_prop_resetter.h"
-#include "game/RuntimeEditor/package_runtime_editor/play_mode.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
+#include "game/editor/play_mode.h"
 #include "tests/game/driving/truck_fixture.h"
 
 namespace game {

@@ -2,7 +2,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
-#include "game/RuntimeEditor/package_runtime_editor/viewport/selection.h"
+#include "game/editor/viewport/selection.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/levels/objects/effects/firework.h"

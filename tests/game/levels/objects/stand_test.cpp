@@ -4,7 +4,7 @@
 #include "engine/scene/find.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/parts/truck_body.h"
-#include "game/levels/objects/stand/truck_display_data.h"
+#include "game/screens/collection/stand/truck_display_data.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/levels/objects/props_fixture.h"
 

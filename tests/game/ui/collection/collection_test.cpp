@@ -1,12 +1,12 @@
 #include "engine/assets/preferences.h"
 #include "engine/ui/doc/controls.h"
 #include "game/data/store/settings.h"
-#include "game/shell/modes/game_mode_main_menu.h"
-#include "game/ui/collection/reward_progression.h"
-#include "game/ui/collection/truck_collection.h"
-#include "game/ui/collection/truck_info.h"
-#include "game/ui/collection/truck_list_preview_item.h"
-#include "game/ui/collection/truck_purchase.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/collection/reward_progression.h"
+#include "game/screens/collection/truck_collection.h"
+#include "game/screens/collection/truck_info.h"
+#include "game/screens/collection/truck_list_preview_item.h"
+#include "game/screens/collection/truck_purchase.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;

@@ -4,13 +4,13 @@
 #include "engine/scene/scenes.h"
 #include "engine/types/type.h"
 #include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/factory/cameras.h"
-#include "game/shell/modes/game_mode_garage.h"
-#include "game/ui/customisation/suspension.h"
-#include "game/ui/garage/garage_screen.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/customisation/suspension.h"
+#include "game/screens/garage/garage_screen.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;

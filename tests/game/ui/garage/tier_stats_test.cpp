@@ -1,4 +1,4 @@
-#include "game/ui/garage/tier_stats.h"
+#include "game/screens/garage/tier_stats.h"
 
 #include <fmt/format.h>
 

@@ -1,7 +1,7 @@
-#include "game/ui/menus/confirm_dialog.h"
+#include "game/screens/menus/confirm_dialog.h"
 
 #include "engine/render/light.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/game/ui/front_end_fixture.h"
 
 using namespace engine;

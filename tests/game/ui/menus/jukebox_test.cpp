@@ -1,4 +1,4 @@
-#include "game/ui/menus/jukebox.h"
+#include "game/shell/jukebox.h"
 
 #include "engine/audio/source.h"
 #include "engine/scene/scene_object.h"

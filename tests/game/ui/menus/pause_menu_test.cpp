@@ -1,9 +1,9 @@
-#include "game/ui/menus/pause_menu.h"
+#include "game/shell/pause_menu.h"
 
 #include "engine/core/time.h"
 #include "engine/input/device.h"
 #include "engine/scene/scene_object.h"
-#include "game/shell/factory/generator.h"
+#include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
 using namespace engine;

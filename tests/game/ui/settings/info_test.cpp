@@ -1,7 +1,7 @@
-#include "game/shell/services/privacy.h"
-#include "game/ui/settings/info_menu.h"
-#include "game/ui/settings/licenses_dialog.h"
-#include "game/ui/settings/option_menu.h"
+#include "game/screens/settings/info_menu.h"
+#include "game/screens/settings/licenses_dialog.h"
+#include "game/screens/settings/option_menu.h"
+#include "game/screens/settings/privacy.h"
 #include "tests/game/ui/front_end_fixture.h"
 
 using namespace engine;

@@ -2,12 +2,12 @@
 #include "engine/render/graphics.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/data/store/game_units.h"
 #include "game/data/store/settings.h"
-#include "game/ui/game_units.h"
-#include "game/ui/settings/controls.h"
-#include "game/ui/settings/option_menu.h"
-#include "game/ui/settings/option_tabs.h"
-#include "game/ui/settings/parental_lock.h"
+#include "game/driving/hud/controls.h"
+#include "game/screens/settings/option_menu.h"
+#include "game/screens/settings/option_tabs.h"
+#include "game/screens/settings/parental_lock.h"
 #include "tests/game/ui/front_end_fixture.h"
 
 using namespace engine;

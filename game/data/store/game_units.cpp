@@ -1,0 +1,34 @@
+#include "game/data/store/game_units.h"
+
+#include "engine/core/maths.h"
+#include "game/data/store/settings.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/names.h"
+
+namespace game::GameUnits {
+
+using Database::SystemPropertyEnum;
+
+// The store keeps its settings in memory, so nothing is kept here that a restored store could leave stale.
+UnitSystem Preference() {
+    const auto setting = Database::GetSystemProperty(SystemPropertyEnum::Units);
+    return Stored(setting ? setting->valInt : 0);
+}
+
+void SetPreference(UnitSystem units) {
+    if (units != Preference()) Database::SetSystemProperty(SystemPropertyEnum::Units, int(units));
+}
+
+UnitSystem Stored(int number) { return number == int(UnitSystem::Metric) ? UnitSystem::Metric : UnitSystem::Imperial; }
+
+std::string SpeedFromMetresPerSecond(float speed) {
+    return IsMetric() ? FormatNumber(speed * 3.6f, "0") + " KM/H" : FormatNumber(speed * 2.23694f, "0") + " MPH";
+}
+
+std::string MassFromKilograms(float mass) {
+    return IsMetric() ? FormatNumber(mass, "N0") + " KG" : FormatNumber(mass * 2.20462f, "N0") + " LB";
+}
+
+int DistanceFromMetres(float metres) { return engine::RoundToInt(IsMetric() ? metres : metres * 3.28084f); }
+
+}  // namespace game::GameUnits

@@ -1,0 +1,168 @@
+#include "game/driving/audio/wheel_audio.h"
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+
+#include "engine/assets/assets.h"
+#include "engine/audio/clip.h"
+#include "engine/audio/source.h"
+#include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/surfaces/surface.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+namespace {
+
+constexpr float SurfaceVolume = 0.16f, SkidVolume = 0.22f;
+constexpr float MinAudibleSpeed = 0.6f, FullVolumeSpeed = 14;             // m/s
+constexpr float VolumeAttack = 9, VolumeRelease = 5, PitchSmoothing = 7;  // a second
+constexpr float kSilence = 0.001f;
+
+// Linear until full volume, from nowhere else heard.
+AudioSource& CreateSource(SceneObject& owner) {
+    auto& source = owner.Add<AudioSource>();
+    source.loop = true;
+    source.volume = 0;
+    source.spatialBlend = 1;
+    source.rolloff = Rolloff::Linear;
+    source.minDistance = 5;
+    source.maxDistance = 45;
+    source.dopplerLevel = 0;
+    return source;
+}
+
+void Chase(AudioSource* source, float target, float seconds) {
+    if (!source) return;
+    source->volume = MoveTowards(source->volume, target, (source->volume < target ? VolumeAttack : VolumeRelease) * seconds);
+    if (source->volume <= kSilence) {
+        if (source->IsPlaying()) source->Pause();
+    } else if (!source->IsPlaying() && source->Clip() && !source->Unpause()) {
+        source->Play();
+    }
+}
+
+}  // namespace
+
+// ---- Recordings
+
+struct WheelAudio::Bank {
+    using Voices = std::vector<Voice>;
+
+    static Voices Load(std::initializer_list<std::pair<const char*, float>> names) {
+        Voices voices;
+        for (const auto& [name, gain] : names)
+            voices.push_back({Assets::Load<AudioClip>(std::string("Sounds/WheelAudio/") + name), gain});
+        return voices;
+    }
+
+    // Where there is nothing, the wheels roll silently.
+    const Voices& Surface(int type) const {
+        using enum game::SurfaceType;
+        switch (game::SurfaceType(type)) {
+            case Mud: return mud;
+            case Gravel: return gravel;
+            case Sand: return sand;
+            case Snow: return snow;
+            case Metal: return metal;
+            case Wood: return wood;
+            case Water: return water;
+            case Grass:
+            case Concrete:
+            case Asphalt:
+            case Plastic: return silent;
+            default: return dirt;
+        }
+    }
+
+    // Neighbours among the wheels take different ones.
+    static const Voice& Pick(const Voices& voices, int variant) { return voices[variant % int(voices.size())]; }
+
+    const Voices silent{{}};
+    const Voices dirt = Load({{"Surface_Dirt", 0.96f}}), mud = Load({{"Surface_Mud", 1.05f}}),
+                 gravel = Load({{"Surface_Gravel", 1.73f}, {"Surface_Gravel_B", 1.68f}, {"Surface_Gravel_C", 1.25f}}),
+                 sand = Load({{"Surface_Sand", 1.02f}}), snow = Load({{"Surface_Snow", 1.02f}, {"Surface_Snow_B", 1.0f}}),
+                 metal = Load({{"Surface_Metal", 0.78f}}), wood = Load({{"Surface_Wood", 0.87f}}),
+                 water = Load({{"Surface_Water", 0.88f}, {"Surface_Water_B", 1.04f}});
+    const Voices slides = Load({{"Skid_Squeal", 0.95f}, {"Skid_Rough", 0.79f}}),
+                 burnouts = Load({{"Skid_Stutter", 1.0f}, {"Skid_RoughStutter", 1.05f}});
+};
+
+// ---- Life
+
+WheelAudio::WheelAudio(int wheelCount, Transform* parent) : bank(std::make_unique<Bank>()) {
+    root = &SceneObject::Create("WheelAudio", parent);
+    for (int i = 0; i < std::max(wheelCount, 1); i++) {
+        SceneObject& place = SceneObject::Create("Wheel" + std::to_string(i), &root->GetTransform());
+        Sound& sound = wheels.emplace_back();
+        sound.place = &place;
+        sound.surface = &CreateSource(place);
+        sound.skid = &CreateSource(place);
+    }
+}
+
+WheelAudio::~WheelAudio() { Destroy(root.Get()); }
+
+// ---- What the ground asks for
+
+void WheelAudio::Contact(int wheel, const Skidmarks::WheelContact& contact, float rollSpeed) {
+    if (muted || wheel < 0 || wheel >= int(wheels.size())) return;
+    Sound& sound = wheels[wheel];
+    if (!sound.place || !sound.surface || !sound.skid) return;
+    sound.place->GetTransform().SetPosition(contact.point);
+    if (sound.playing != int(contact.surface)) {
+        sound.playing = int(contact.surface);
+        Switch(sound, Bank::Pick(bank->Surface(sound.playing), wheel));
+    }
+
+    const float smoothing = Clamp01(Time::Delta() * PitchSmoothing);
+    const float rolling = Clamp01((std::abs(rollSpeed) - MinAudibleSpeed) / (FullVolumeSpeed - MinAudibleSpeed));
+    sound.surfaceTarget = rolling * rolling * SurfaceVolume * sound.surfaceGain;
+    sound.surface->pitch = Lerp(sound.surface->pitch, 0.72f + 0.6f * rolling, smoothing);
+    if (contact.hardGround) return Skid(sound, contact, wheel, smoothing);
+
+    // Loose ground only gets louder.
+    const auto [slide, spin] = Skidmarks::SlipAmounts(contact.lateralSlide, contact.slip, false);
+    sound.surfaceTarget += std::max(slide, spin) * SurfaceVolume * 0.9f * sound.surfaceGain;
+    sound.skidTarget = 0;
+}
+
+// Goes on at the same point of the other recording.
+void WheelAudio::Switch(Sound& sound, const Voice& voice) {
+    AudioSource& source = *sound.surface;
+    const float time = source.IsPlaying() ? source.Time() : 0;
+    sound.surfaceGain = voice.gain;
+    source.SetClip(voice.clip);
+    if (!voice.clip) return;
+    source.SetTime(std::min(time, voice.clip->Length() - 0.01f));
+    source.Play();
+}
+
+void WheelAudio::Skid(Sound& sound, const Skidmarks::WheelContact& contact, int wheel, float smoothing) const {
+    const auto [slide, spin] = Skidmarks::FxSlipAmounts(contact.lateralSlide, contact.slip);
+    const bool burnout = spin > slide;
+    const Voice& voice = Bank::Pick(burnout ? bank->burnouts : bank->slides, wheel);
+    if (sound.skid->Clip() != voice.clip) {
+        sound.skid->SetClip(voice.clip);
+        if (voice.clip) sound.skid->Play();
+    }
+    const float most = std::max(slide, spin);
+    sound.skidTarget = most * most * SkidVolume * voice.gain;
+    sound.skid->pitch = Lerp(sound.skid->pitch, burnout ? 0.78f + 0.4f * spin : 1.18f - 0.4f * slide, smoothing);
+}
+
+void WheelAudio::Lift(int wheel) {
+    if (wheel >= 0 && wheel < int(wheels.size())) wheels[wheel].surfaceTarget = wheels[wheel].skidTarget = 0;
+}
+
+void WheelAudio::Update() {
+    for (const Sound& sound : wheels) {
+        Chase(sound.surface.Get(), sound.surfaceTarget, Time::Delta());
+        Chase(sound.skid.Get(), sound.skidTarget, Time::Delta());
+    }
+}
+
+}  // namespace VYRFramework

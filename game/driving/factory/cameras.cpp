@@ -1,0 +1,186 @@
+#include "game/driving/factory/cameras.h"
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/physics/body.h"
+#include "engine/render/camera.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_follow.h"
+#include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_smooth_look.h"
+#include "game/driving/cameras/camera_static.h"
+#include "game/driving/effects/volumetric_dust.h"
+#include "game/framework/scene/layers.h"
+#include "game/shell/quality.h"
+
+using namespace engine;
+
+namespace game::Generator {
+
+static std::vector<CameraContainer> cameraList;  // as registered
+static Ref<CameraBase> currentCamera;
+
+// ---- Making them
+
+template <class T> static T& Create(std::string name, Transform* parent = nullptr) {
+    SceneObject& object = Assets::Instantiate("Objects/camera", parent);
+    object.SetName(std::move(name));
+    T& camera = object.Add<T>();
+    camera.selectedCamera->SetMask(Layers::Instance().gameCameras);
+    camera.selectedCamera->SetCullDistances(Quality::GetLayerCullDistances());
+    VolumetricWheelDust::EquipCamera(*camera.selectedCamera);
+    camera.Show(false);
+    return camera;
+}
+
+CameraRotate& Cameras::CreateRotate(std::string displayName, Object& owner, Transform& target, bool playerCanUse) {
+    auto& camera = Create<CameraRotate>(displayName + "_CameraRotate" + target.Name());
+    camera.target = &target;
+    camera.distance = 7;
+    camera.defaultFov = camera.originalFov = 60;
+    camera.y = camera.idealYAngle = 15;
+    camera.rotateXSpeed = 0.05f;
+    camera.autoRotate = true;
+    AddCamera(std::move(displayName), owner, camera, playerCanUse);
+    return camera;
+}
+
+CameraStatic& Cameras::CreateStatic(std::string displayName, Object& owner, Transform* parent, float fieldOfView,
+                                    bool playerCanUse) {
+    auto& camera = Create<CameraStatic>("CameraStatic" + (parent ? parent->Name() : ""), parent);
+    camera.GetTransform().SetLocalPose({}, {});
+    camera.selectedCamera->SetFieldOfView(fieldOfView);
+    camera.Init();
+    AddCamera(std::move(displayName), owner, camera, playerCanUse);
+    return camera;
+}
+
+CameraLookAt& Cameras::CreateLookAt(std::string displayName, Object& owner, Transform& target, int groupNumber,
+                                    Vec3 position, bool playerCanUse) {
+    auto& camera = Create<CameraLookAt>("CameraLookAt" + target.Name());
+    camera.GetTransform().SetPosition(position);
+    camera.target = &target;
+    camera.groupNumber = groupNumber;
+    AddCamera(std::move(displayName), owner, camera, playerCanUse);
+    return camera;
+}
+
+CameraLookAtGroup& Cameras::CreateLookAtGroup(std::string displayName, Object& owner, Transform& target, int groupNumber,
+                                              bool playerCanUse) {
+    auto& group = SceneObject::Create("CameraLookAtGroup" + std::to_string(groupNumber)).Add<CameraLookAtGroup>();
+    group.target = &target;
+    group.groupNumber = groupNumber;
+    for (const CameraContainer& known : cameraList)
+        if (auto* camera = dynamic_cast<CameraLookAt*>(known.Camera.Get()); camera && camera->groupNumber == groupNumber)
+            group.cameras.push_back(camera);
+    AddCamera(std::move(displayName), owner, group, playerCanUse);
+    return group;
+}
+
+CameraFollow& Cameras::CreateFollow(std::string displayName, Object& owner, Body& target, bool playerCanUse) {
+    auto& camera = Create<CameraFollow>("CameraFollow" + target.Name());
+    camera.target = &target.GetTransform();
+    camera.parentRigidbody = &target;
+    AddCamera(std::move(displayName), owner, camera, playerCanUse);
+    return camera;
+}
+
+CameraSmoothLookFrame& Cameras::CreateLookFrame(std::string displayName, Object& owner, Transform& lookAtTarget,
+                                                Transform& frameTarget, Body& tracked, bool playerCanUse) {
+    auto& camera = Create<CameraSmoothLookFrame>("CameraSmoothLookFrame" + lookAtTarget.Name());
+    camera.lookAtTarget = &lookAtTarget;
+    camera.target = &frameTarget;
+    camera.trackRigidbody = &tracked;
+    AddCamera(std::move(displayName), owner, camera, playerCanUse);
+    return camera;
+}
+
+std::array<float, 32> Cameras::BuildCullDistances(float viewDistance) {
+    std::array<float, 32> distances{};
+    for (const std::size_t layer : {0, 6, 7, 10, 11, 13, 14, 16, 19}) distances[layer] = viewDistance;
+    for (const std::size_t layer : {17, 18, 22, 31}) distances[layer] = 0.6f * viewDistance;
+    for (const std::size_t layer : {12, 15, 21, 24, 25, 27}) distances[layer] = 0.3f * viewDistance;
+    return distances;
+}
+
+void Cameras::AddCamera(std::string name, Object& owner, CameraBase& camera, bool playerCanUse) {
+    Remove(name);
+    camera.displayName = name;
+    cameraList.push_back({&owner, &camera, std::move(name), playerCanUse});
+}
+
+// ---- Switching
+
+CameraBase* Cameras::Find(std::string_view name) {
+    const auto found = std::ranges::find(cameraList, name, &CameraContainer::Name);
+    return found == cameraList.end() ? nullptr : found->Camera.Get();
+}
+
+Transform* Cameras::EnableCamera(std::string_view name) {
+    std::erase_if(cameraList, [](const CameraContainer& known) { return !known.Camera; });  // they went with their scene
+    CameraBase* const next = Find(name);
+    if (!next) return nullptr;
+    for (const CameraContainer& other : cameraList)
+        if (other.Camera.Get() != next) other.Camera->Show(false);
+    currentCamera = next;
+    next->Show(true);
+    if (!next->target) {
+        Transform& ahead = SceneObject::Create("CameraTarget", &next->GetTransform()).GetTransform();
+        ahead.SetLocalPosition({0, 0, 25});
+        next->target = &ahead;
+    }
+    return next->target.Get();
+}
+
+void Cameras::DisableCamera(std::string_view name) {
+    if (CameraBase* camera = Find(name)) camera->Show(false);
+}
+
+CameraBase* Cameras::CurrentCamera() { return currentCamera.Get(); }
+Camera* Cameras::CurrentRenderCamera() { return currentCamera ? currentCamera->selectedCamera.Get() : nullptr; }
+
+std::vector<std::string> Cameras::GetCameras(const Object& owner, bool filterNonPlayerUsable) {
+    std::vector<std::string> names;
+    for (const CameraContainer& known : cameraList)
+        if (known.Owner.Get() == &owner && (known.PlayerCanUse || !filterNonPlayerUsable)) names.push_back(known.Name);
+    return names;
+}
+
+void Cameras::SetFollow(bool freeRotation, Transform& target, float smoothTime) {
+    for (const CameraContainer& known : cameraList)
+        if (auto* camera = dynamic_cast<CameraFollow*>(known.Camera.Get()))
+            camera->SetFollowTarget(&target, freeRotation, smoothTime);
+}
+
+void Cameras::SetLookAtTransform(Transform& target) {
+    for (const CameraContainer& known : cameraList)
+        if (known.PlayerCanUse && known.Camera) known.Camera->SetLookAtTransform(target);
+}
+
+// ---- Clearing away
+
+template <class Test> static void RemoveIf(Test test) {
+    std::vector<Ref<CameraBase>> removed;
+    std::erase_if(cameraList, [&](const CameraContainer& known) {
+        const bool goes = test(known);
+        if (goes) removed.push_back(known.Camera);
+        return goes;
+    });
+    for (const Ref<CameraBase>& camera : removed)
+        if (camera) DestroyNow(&camera->GetObject());
+}
+
+void Cameras::Remove(std::string_view name) {
+    RemoveIf([name](const CameraContainer& known) { return known.Name == name; });
+}
+void Cameras::ClearAllFromOwner(const Object& owner) {
+    RemoveIf([&owner](const CameraContainer& known) { return known.Owner.Id() == ObjectRef(&owner).Id(); });
+}
+void Cameras::ClearAll() {
+    RemoveIf([](const CameraContainer&) { return true; });
+}
+
+}  // namespace game::Generator

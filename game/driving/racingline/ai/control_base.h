@@ -1,0 +1,52 @@
+#pragma once
+
+#include "game/driving/racingline/ai/outputs.h"
+#include "game/driving/racingline/ai/vehicle_state_info.h"
+
+namespace VehicleState {
+
+using namespace KRBRacingLine;
+
+// One way to drive, with the skills that all of them share. At each decision every state is asked for its score, which also
+// runs its clocks, and the highest one drives.
+class ControlBase {
+public:
+    explicit ControlBase(const VehicleStateInfo& state) : state(state), Tuning(state.tuning) {}
+    virtual ~ControlBase() = default;
+
+    virtual float GetScore() = 0;
+    virtual Outputs GetOutputs();  // follows the plan
+
+protected:
+    // ---- Pedals ----
+    float GetEffectiveTargetSpeed() const;
+    float CalculateDefaultAcceleration() const;
+    float CalculateOverspeedBrake() const;
+    float GetDistanceLookAhead() const;  // what he needs to stop
+    float Difficulty() const;
+
+    // ---- Steering: -1 is left ----
+    float CalculateSteering() const { return Smoothed(SteeringTarget()); }
+    float Smoothed(float target) const { return engine::Lerp(state.previousSteering, target, Tuning.steeringSmoothing); }
+    float SteeringTarget() const;
+    float CalculateSteeringInternal(float lookAheadDistance) const;
+
+    // ---- What lies ahead and below ----
+    float TurnWithin(float metres) const;   // degrees that the line turns
+    float GetUpcomingCornerFactor() const;  // 1: a right angle within the next seconds
+    float AngleToTargetPoint() const;       // between the nose and the line just ahead
+
+    struct TerrainInfo {
+        bool isBanked, isDownhill, isSteepSlope;
+    };
+    TerrainInfo GetTerrainInfo() const;
+
+    const VehicleStateInfo& state;
+    const AIDriverTuning& Tuning;
+
+private:
+    Vec3 PlannedPointAt(float progress) const { return state.Planned(state.racingLine.Path().GetPointOnSpline(progress)); }
+    float CapAimAtTurn(float from, float aim) const;
+};
+
+}  // namespace VehicleState

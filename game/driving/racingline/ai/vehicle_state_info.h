@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/physics/body.h"
+#include "engine/scene/transform.h"
+#include "game/driving/racingline/ai/tuning.h"
+#include "game/driving/racingline/speed_profile.h"
+#include "game/driving/vehicle/car_controller.h"
+
+namespace KRBRacingLine {
+
+// All that a driver knows when he decides. His machine writes it, his states read it. Metres, seconds.
+struct VehicleStateInfo {
+    game::CarController& truck;
+    RacingLine& racingLine;
+    const AIDriverTuning& tuning;
+    const float maxVelocity;  // at the limiter, in the highest gear
+    const SpeedProfile plan;
+    float averageFrictionCoefficient = 1, maxSteeringLock = 1;  // the second in degrees
+
+    // ---- Now ----
+    double now = 0;
+    float deltaTime = 0;  // since the decision before
+    Vec3 position = {}, forward = {}, currentVelocity = {}, previousVelocity = {};
+    int frontWheelsDown = 0, rearWheelsDown = 0;
+    float previousThrottle = 0, previousSteering = 0;
+
+    // ---- On the line ----
+    int closestNodeIndex = 0;
+    float currentProgress = 0;
+    Vec3 closestPointOnLine = {};  // on his own plan, with the way round others
+    float trafficOffset = 0;
+    float trafficSpeed = engine::kInfinity, jumpSpeedLimit = engine::kInfinity;
+    float lostTime = 0, offTrackTime = 0;  // without progress; beside the track
+    double completionTime = 0;             // 0: he still races
+
+    float Speed() const { return Length(currentVelocity); }
+    float FlatSpeed() const { return Length(RemoveY(currentVelocity)); }
+    int WheelsDown() const { return frontWheelsDown + rearWheelsDown; }
+    float SinceRespawn() const { return float(now - truck.respawnTime); }
+    const InterpolatedPoint& ClosestNode() const { return racingLine.At(closestNodeIndex); }
+
+    // The place beside a point of the line where he wants to drive.
+    Vec3 Planned(const Paths::Path::PathResult& at) const {
+        const int index = at.closestInterpolatedNode;
+        return racingLine.OffsetPoint(index, at.closestPoint, plan.offsets[std::size_t(index)] + trafficOffset);
+    }
+};
+
+}  // namespace KRBRacingLine

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "game/driving/racingline/ai/control_base.h"
+
+namespace VehicleState {
+
+// All ways to drive, for one driver. Of equal scores the earlier wins.
+std::vector<std::unique_ptr<ControlBase>> GetStates(const VehicleStateInfo&);
+
+}  // namespace VehicleState

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/physics/collider.h"
+#include "game/driving/racingline/racing_line.h"
+
+namespace game {
+class CarController;
+}
+
+namespace KRBRacingLine {
+
+// Whether a truck, known by one of its colliders, is in the gate of a node. A timed gate counts only from its line on.
+bool IsInGate(const TrackNode&, const engine::Collider& truck);
+
+// The referee of one truck on one line. Gates count strictly in their order; it writes their times into the line's nodes.
+class CheckpointBehaviour final : public engine::Behaviour {
+public:
+    void EnableAll(bool enabled) { SetEnabled(enabled); }
+    void Destroy();  // it counts nothing from now on
+    static void DestroyAll();
+
+    void OnPhysics() override;
+    static void Describe(engine::Type<CheckpointBehaviour>&);
+
+private:
+    friend struct CheckpointSetup;
+
+    bool MayFinish(int node) const;
+    void Count(int node);
+    void Time(TrackNode&) const;
+
+    engine::Ref<RacingLine> racingLine;
+    engine::Ref<game::CarController> vehicle;
+    engine::Ref<engine::Collider> collider;
+    std::function<void(int)> onCheckpointReached;
+    float started = 0;
+};
+
+// Begins a run. The function gets the index of each node whose gate has counted, inside the physics step.
+struct CheckpointSetup {
+    CheckpointSetup(KRBRacingLine::RacingLine&, game::CarController&, std::function<void(int)> onCheckpointReached,
+                    float startTime);
+
+    engine::Ref<KRBRacingLine::RacingLine> RacingLine;
+    engine::Ref<game::CarController> Vehicle;
+    engine::Ref<CheckpointBehaviour> Behaviour;
+};
+
+}  // namespace KRBRacingLine

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/render/material.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/mesh.h"
+#include "game/driving/racingline/path.h"
+#include "game/framework/rendering/heights/height_map.h"
+
+namespace KRBRacingLine {
+
+// On the template "Waypoint".
+class WaypointRendererEntity final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Material> ArrowMaterial;
+
+    static void Describe(engine::Type<WaypointRendererEntity>&);
+};
+
+// A ribbon on the ground along a line: all of it, or from a truck onto the line and some way ahead. The second texture place
+// of each corner holds its metres along the ribbon.
+class WaypointRenderer final : public engine::Behaviour {
+public:
+    using Path = VYRFramework::Paths::Path;
+    using HeightMap = std::shared_ptr<const VYRFramework::IHeightMap>;
+
+    // Its object is the caller's to destroy. `lineWidth` is to either side.
+    static WaypointRenderer& Create(std::span<const VYRFramework::Paths::Point>, float lineWidth, float interpDistance,
+                                    HeightMap, bool loop);
+
+    void SetAlpha(float);
+    void RegenerateTrack();
+
+    // The progresses are metres along the line: where the truck is, and how far it has ever come.
+    void RegenerateGuidePath(engine::Vec3 target, float lookAheadDistance, float connectionLookAheadDistance,
+                             float currentProgress, float maxProgress);
+    engine::Vec3 ConnectionPoint() const { return connectionPoint; }
+
+    void OnDestroy() override;
+    static void Describe(engine::Type<WaypointRenderer>&);
+
+private:
+    void AddMeshValues(const Path&, int first, int last);  // round the end, if the last lies before the first
+    void BeginRibbon();
+    void EndRibbon();
+
+    float lineWidth = 1;
+    HeightMap heightMap;
+    std::optional<Path> linePath;
+    engine::Ref<engine::Mesh> mesh;
+    engine::Ref<engine::Material> material;
+    engine::Vec3 connectionPoint;
+};
+
+}  // namespace KRBRacingLine

@@ -1,0 +1,122 @@
+#include "game/driving/racingline/speed_profile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/query.h"
+
+using namespace engine;
+
+namespace KRBRacingLine {
+namespace {
+
+constexpr float LAUNCH_MIN_PITCH = 8, LIP_PITCH_DROP = 10, kRisingPitch = 4;                                // degrees
+constexpr float LIP_MIN_RISE = 1, LANDING_SIDE_SLACK = 1.5f, LANDING_SETTLE = 8, GROUND_PROBE_HEIGHT = 30;  // metres
+constexpr float LANDING_MAX_UPSLOPE = 0.21256f;                                                             // tan 12°
+constexpr float FLIGHT_STEP = 0.05f, MAX_FLIGHT_TIME = 4;                                                   // seconds
+constexpr float JUMP_SPEED_STEP = 1, MIN_JUMP_SPEED = 5;                                                    // m/s
+
+}  // namespace
+
+SpeedProfile::SpeedProfile(RacingLine& line, const Abilities& can, std::vector<float> given, const Flight& flight)
+    : offsets(std::move(given)), line(line), flight(flight) {
+    for (int i = 0; const float offset : offsets) {
+        const Vec3 position = line.At(i).position + line.Lateral(i) * offset;
+        planned.push_back(RemoveY(position));
+        ground.push_back(GroundHeight(position));
+        i++;
+    }
+    arc = ArcOf(planned);
+    for (std::size_t i = 0; const auto [back, ahead] : CurvatureWindows(arc))
+        speeds.push_back(CornerSpeed(Curvature(planned[back], planned[i++], planned[ahead]), can));
+    FindLips();
+    PlanBraking(can.brakeDecel);
+}
+
+void SpeedProfile::FindLips() {
+    pitch.resize(arc.size());
+    for (std::size_t i = 0; i + 1 < arc.size(); i++) {
+        const float run = arc[i + 1] - arc[i], rise = ground[i + 1] - ground[i];
+        if (run > 0.01f && !std::isnan(rise)) pitch[i] = std::atan2(rise, run) / kRadians;
+    }
+    for (std::size_t i = 1; i + 2 < arc.size(); i++) {
+        if (pitch[i] < LAUNCH_MIN_PITCH || pitch[i + 1] > pitch[i] - LIP_PITCH_DROP) continue;
+        std::size_t foot = i;
+        while (foot > 0 && pitch[foot - 1] >= kRisingPitch) foot--;
+        if (ground[i + 1] - ground[foot] >= LIP_MIN_RISE) lips.push_back(i + 1);
+    }
+}
+
+// From the end backwards. A climb helps to brake.
+void SpeedProfile::PlanBraking(float brakeDecel) {
+    for (std::size_t i = speeds.size() - 1; i-- > 0;) {
+        if (const auto takeoff = std::ranges::binary_search(lips, i) ? TakeoffSpeed(i, 0, 0) : std::nullopt) {
+            speeds[i] = *takeoff;
+            continue;
+        }
+        const float climb = ground[i + 1] - ground[i];
+        const float work = (std::isnan(climb) ? 0 : climb * flight.gravity) + (arc[i + 1] - arc[i]) * brakeDecel;
+        speeds[i] = std::min(speeds[i], std::sqrt(std::max(0.f, speeds[i + 1] * speeds[i + 1] + 2 * work)));
+    }
+}
+
+float SpeedProfile::LiveTakeoffSpeed(std::size_t lip, float lateral, float headingError) const {
+    return TakeoffSpeed(lip, lateral, headingError).value_or(speeds[lip]);
+}
+
+// The fastest that lands well; failing that, the slowest that lands on the track at all.
+std::optional<float> SpeedProfile::TakeoffSpeed(std::size_t lip, float lateral, float headingError) const {
+    const Vec3 heading = Quat::AngleAxis(headingError, Vec3::Up()) * Normalise(planned[lip] - planned[lip - 1]);
+    const float level = std::cos(pitch[lip - 1] * kRadians);
+    const Vec3 direction = heading * level + Vec3::Up() * std::sin(pitch[lip - 1] * kRadians);
+    Vec3 origin = planned[lip] + line.Lateral(int(lip)) * lateral + Vec3::Up() * ground[lip];
+    if (const float there = GroundHeight(origin); !std::isnan(there)) origin.y = there;
+
+    std::optional<float> takeoff;
+    for (float speed = speeds[lip]; speed >= MIN_JUMP_SPEED; speed -= JUMP_SPEED_STEP) {
+        const std::optional<Vec3> landing = Fly(origin, direction * speed * flight.launchScale);
+        if (!landing) continue;
+        const float slope = (GroundHeight(*landing + heading) - GroundHeight(*landing - heading)) / 2;
+        const auto point = slope <= LANDING_MAX_UPSLOPE ? LandsOnTrack(*landing, lip) : std::nullopt;
+        if (!point) continue;
+        takeoff = speed;
+        if (speed * level <= AllowedLandingSpeed(*point)) break;
+    }
+    return takeoff;
+}
+
+std::optional<Vec3> SpeedProfile::Fly(Vec3 position, Vec3 velocity) const {
+    const Vec3 gain = -Vec3::Up() * flight.gravity * FLIGHT_STEP;
+    for (float time = 0; time < MAX_FLIGHT_TIME; time += FLIGHT_STEP) {
+        position += (velocity + gain / 2) * FLIGHT_STEP;
+        velocity += gain;
+        if (velocity.y > 0) continue;
+        if (const float height = GroundHeight(position); position.y <= height) return Vec3{position.x, height, position.z};
+    }
+    return std::nullopt;
+}
+
+std::optional<std::size_t> SpeedProfile::LandsOnTrack(Vec3 landing, std::size_t lip) const {
+    const auto away = [&](Vec3 point) { return FlatDistance(point, landing); };
+    const int nearest =
+        int(std::ranges::min_element(planned.begin() + std::ptrdiff_t(lip), planned.end(), {}, away) - planned.begin());
+    const float side = offsets[std::size_t(nearest)] + Dot(landing - planned[std::size_t(nearest)], line.Lateral(nearest));
+    const bool inside =
+        side >= -line.CorridorLeft(nearest) - LANDING_SIDE_SLACK && side <= line.CorridorRight(nearest) + LANDING_SIDE_SLACK;
+    return inside ? std::optional(std::size_t(nearest)) : std::nullopt;
+}
+
+float SpeedProfile::AllowedLandingSpeed(std::size_t point) const {
+    std::size_t settle = point;
+    while (settle + 1 < arc.size() && arc[settle] - arc[point] < LANDING_SETTLE) settle++;
+    return std::min(speeds[point],
+                    std::sqrt(speeds[settle] * speeds[settle] + 2 * flight.landingDecel * (arc[settle] - arc[point])));
+}
+
+float SpeedProfile::GroundHeight(Vec3 position) const {
+    const auto hit =
+        Physics::Raycast({position + Vec3::Up() * GROUND_PROBE_HEIGHT, -Vec3::Up()}, 3 * GROUND_PROBE_HEIGHT, {drivable});
+    return hit ? hit->point.y : NAN;
+}
+
+}  // namespace KRBRacingLine

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/driving/racingline/line_planning.h"
+
+namespace KRBRacingLine {
+
+// How fast a driver should be at each point of his planned way: as grip allows, braking in time for what follows, and at
+// the lip of a ramp so that he lands on the track. Ramps are found from the ground alone.
+class SpeedProfile {
+public:
+    struct Flight {
+        float landingDecel;  // how hard he may brake after it, m/s²
+        float launchScale;   // speed in the air by speed on the ramp
+        float gravity;
+    };
+
+    SpeedProfile(RacingLine&, const Abilities&, std::vector<float> offsets, const Flight&);  // the line outlives it
+
+    const std::vector<float> offsets;
+    std::vector<Vec3> planned;  // level
+    std::vector<float> arc, speeds;
+    std::vector<std::size_t> lips;  // ascending
+
+    // For a truck that comes to a lip so many metres to the right of the plan, and turned so many degrees to the right.
+    float LiveTakeoffSpeed(std::size_t lip, float lateral, float headingError) const;
+
+private:
+    void FindLips();
+    void PlanBraking(float brakeDecel);
+    std::optional<float> TakeoffSpeed(std::size_t lip, float lateral, float headingError) const;
+    std::optional<Vec3> Fly(Vec3 position, Vec3 velocity) const;
+    std::optional<std::size_t> LandsOnTrack(Vec3 landing, std::size_t lip) const;
+    float AllowedLandingSpeed(std::size_t point) const;
+    float GroundHeight(Vec3 position) const;  // not a number: there is none
+
+    RacingLine& line;
+    const Flight flight;
+    const uint32_t drivable = DrivableLayers();
+    std::vector<float> ground, pitch;  // pitch: degrees, to the next point
+};
+
+}  // namespace KRBRacingLine

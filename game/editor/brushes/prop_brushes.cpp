@@ -1,0 +1,111 @@
+#include "game/editor/brushes/prop_brushes.h"
+
+#include "engine/core/random.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/placement/asset_drag_activator.h"
+#include "game/editor/undo/entity_commands.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Brushes {
+
+const ScatterBrushPreset::Entry* ScatterBrushPreset::Pick(float share) const {
+    const auto weightOf = [](const Entry& entry) { return entry.asset ? std::max(entry.weight, 0.f) : 0; };
+    float total = 0, passed = 0;
+    for (const Entry& entry : m_entries) total += weightOf(entry);
+    for (const Entry& entry : m_entries)
+        if (weightOf(entry) > 0 && (passed += weightOf(entry)) >= share * total) return &entry;
+    return nullptr;
+}
+
+const ScatterBrushPreset* PropScatterBrush::Preset() const {
+    const auto* option = m_brushes && !m_brushKey.empty() ? m_brushes->TryFind(m_brushKey) : nullptr;
+    return option ? &option->Data : nullptr;
+}
+
+SpawnableAssetMetadata* PropScatterBrush::Asset() const {
+    return (m_asset ? m_asset : AssetDragActivatorBase::LastPickedAsset).Get();
+}
+
+void PropScatterBrush::OnStrokeBegin() {
+    const ScatterBrushPreset* preset = Preset();
+    if (!preset) return;
+    SetSamplesPerDab(preset->m_perDab);
+    SetSpacing(preset->m_spacing);
+    SetSlopeLimit(preset->m_slopeLimit);
+}
+
+bool PropScatterBrush::Accept(const BrushSample& sample) const {
+    if (!Preset()) return Asset() && Asset()->IsValid();
+    const auto* surface = sample.hit.collider->Get<game::ISurface>(Where::Above);
+    return Preset()->AcceptsSurface(surface ? surface->GetSurfaceData(sample.hit.point).type : game::SurfaceType::Default);
+}
+
+void PropScatterBrush::Paint(const BrushSample& sample) {
+    Random& random = Random::Shared();
+    const ScatterBrushPreset::Entry* picked = Preset() ? Preset()->Pick(random.Range(0.f, 1.f)) : nullptr;
+    const ScatterBrushPreset::Entry entry = picked ? *picked : ScatterBrushPreset::Entry{Asset()};
+    if (!entry.asset || !entry.asset->IsValid()) return;
+
+    SceneObject& prop = SceneObjectUtils::InstantiateProp(entry.asset->m_asset, m_parent.Get());
+    SceneObjectUtils::RenameObject(&prop, entry.asset->DisplayName(), false);
+    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(prop, *m_propPlacer), prop, sample.hit);
+    Transform& transform = prop.GetTransform();
+    const Quat alignment = entry.alignToGround ? Quat::FromTo(Vec3::Up(), sample.hit.normal) : Quat{};
+    transform.SetRotation(alignment * Quat::AngleAxis(m_randomYaw ? random.Range(0.f, 360.f) : 0, Vec3::Up()));
+    transform.SetLocalScale(transform.LocalScale() * random.Range(entry.scaleRange.x, entry.scaleRange.y));
+    SceneObjectUtils::ResetObjectPosition(prop);
+    if (const auto* entity = prop.Get<RuntimeEditableEntity>())
+        UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
+}
+
+void PropEraseBrush::Paint(const BrushSample& sample) {
+    std::array<Collider*, 64> room;
+    List<Ref<RuntimeEditableEntity>> doomed;  // first all of them: to delete one takes colliders of the list along
+    for (const Collider* collider :
+         Physics::Overlap(Volume::Ball(sample.hit.point, m_radius), room, {.layers = m_eraseLayers}))
+        doomed.push_back(collider->Get<RuntimeEditableEntity>(Where::Above));
+    for (const Ref<RuntimeEditableEntity>& entity : doomed)
+        if (entity && !entity->GetObject().IsRetired() && entity->EntityCanBeDeleted())
+            SceneObjectUtils::DestroyObject(&entity->GetObject(), false);
+}
+
+void ScatterBrushPreset::Entry::Describe(Type<Entry>& t) {
+    t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushPreset+Entry");
+    t.Field("asset", &Entry::asset);
+    t.Field("weight", &Entry::weight);
+    t.Field("scaleRange", &Entry::scaleRange);
+    t.Field("alignToGround", &Entry::alignToGround);
+}
+
+void ScatterBrushPreset::Describe(Type<ScatterBrushPreset>& t) {
+    t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushPreset");
+    t.Field("m_entries", &ScatterBrushPreset::m_entries);
+    t.Field("m_perDab", &ScatterBrushPreset::m_perDab);
+    t.Field("m_spacing", &ScatterBrushPreset::m_spacing);
+    t.Field("m_slopeLimit", &ScatterBrushPreset::m_slopeLimit);
+    t.Field("m_surfaces", &ScatterBrushPreset::m_surfaces);
+}
+
+void ScatterBrushOptions::Describe(Type<ScatterBrushOptions>& t) {
+    DescribeOptions(t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushOptions"));
+}
+
+void PropScatterBrush::Describe(Type<PropScatterBrush>& t) {
+    t.Name("VYRGames.RuntimeEditor.Brushes.PropScatterBrush").Base<EditorBrushTool>();
+    t.Field("m_propPlacer", &PropScatterBrush::m_propPlacer);
+    t.Field("m_parent", &PropScatterBrush::m_parent);
+    t.Field("m_randomYaw", &PropScatterBrush::m_randomYaw);
+    t.Field("m_brushes", &PropScatterBrush::m_brushes);
+    t.Field("m_brushKey", &PropScatterBrush::m_brushKey);
+    t.Field("m_asset", &PropScatterBrush::m_asset);
+}
+
+void PropEraseBrush::Describe(Type<PropEraseBrush>& t) {
+    t.Name("VYRGames.RuntimeEditor.Brushes.PropEraseBrush").Base<EditorBrushTool>();
+    t.Field("m_eraseLayers", &PropEraseBrush::m_eraseLayers);
+}
+
+}  // namespace VYRGames::RuntimeEditor::Brushes

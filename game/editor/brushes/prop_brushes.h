@@ -1,0 +1,71 @@
+#pragma once
+
+#include "game/driving/surfaces/surface.h"
+#include "game/editor/brushes/editor_brush_tool.h"
+#include "game/editor/catalog/spawnable_asset.h"
+#include "game/editor/inspector/presets/preset_options.h"
+#include "game/editor/placement/placement.h"
+
+namespace VYRGames::RuntimeEditor::Brushes {
+
+// A mix of props to scatter.
+struct ScatterBrushPreset {
+    struct Entry {
+        engine::Ref<SpawnableAssetMetadata> asset;
+        float weight = 1;
+        engine::Vec2 scaleRange{0.85f, 1.2f};
+        bool alignToGround = false;
+
+        static void Describe(engine::Type<Entry>&);
+    };
+
+    std::vector<Entry> m_entries;
+    int m_perDab = 6;
+    float m_spacing = 3, m_slopeLimit = 45;
+    std::vector<game::SurfaceType> m_surfaces;  // that it paints on; none: all
+
+    const Entry* Pick(float share) const;  // by weight; the share is 0 to 1. nullptr: no entry has any
+    bool AcceptsSurface(game::SurfaceType type) const { return m_surfaces.empty() || std::ranges::count(m_surfaces, type); }
+
+    static constexpr const char* kEntryName = "VYRGames.RuntimeEditor.Brushes.ScatterBrushOptions+Entry";
+    static void Describe(engine::Type<ScatterBrushPreset>&);
+};
+
+class ScatterBrushOptions final : public Inspector::PresetPropertyOptionsOf<ScatterBrushPreset> {
+public:
+    static void Describe(engine::Type<ScatterBrushOptions>&);
+};
+
+// Paints props: those of a preset, or else one of the catalogue.
+class PropScatterBrush final : public EditorBrushTool {
+public:
+    engine::Ref<Props::PropPlacer> m_propPlacer;
+    engine::Ref<engine::Transform> m_parent;
+    bool m_randomYaw = true;
+    engine::Ref<ScatterBrushOptions> m_brushes;
+    std::string m_brushKey;
+    engine::Ref<SpawnableAssetMetadata> m_asset;
+
+    const ScatterBrushPreset* Preset() const;  // nullptr: the key names none
+    SpawnableAssetMetadata* Asset() const;     // without one of its own, that which was last taken from the picker
+
+    static void Describe(engine::Type<PropScatterBrush>&);
+
+private:
+    void OnStrokeBegin() override;
+    bool Accept(const BrushSample&) const override;
+    void Paint(const BrushSample&) override;
+};
+
+// Deletes the entities around each sample.
+class PropEraseBrush final : public EditorBrushTool {
+public:
+    uint32_t m_eraseLayers = ~0u;
+
+    static void Describe(engine::Type<PropEraseBrush>&);
+
+private:
+    void Paint(const BrushSample&) override;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Brushes

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "game/editor/brushes/prop_brushes.h"
+#include "game/editor/inspector/controls/preset_popup.h"
+#include "game/editor/viewport/object_selector.h"
+
+namespace VYRGames::RuntimeEditor::Brushes {
+
+// Lets the player choose the preset of a scatter brush. The brush rests while the list is open.
+class ScatterBrushPicker final : public engine::Behaviour {
+public:
+    static constexpr const char* PopupAssetKey = "RuntimeEditor/Inspector/ListOptionPopupMenu";
+
+    engine::Ref<PropScatterBrush> m_brush;  // none: that beside it
+
+    void OpenPicker();  // closes one that is open
+    void ClosePicker();
+    void OnPresetChosen(const std::string& key);
+
+    void OnDisable() override { ClosePicker(); }
+
+    static void Describe(engine::Type<ScatterBrushPicker>&);
+
+private:
+    engine::Ref<Inspector::TabbedPresetOptionPopup> m_popup;
+    ObjectSelector::SelectionLockToken m_selectionLock;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Brushes

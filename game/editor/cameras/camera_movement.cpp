@@ -1,0 +1,170 @@
+#include "game/editor/cameras/camera_movement.h"
+
+#include "engine/input/action.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/cameras/drone_camera.h"
+#include "game/editor/viewport/pointer.h"
+#include "game/framework/rendering/camera_utility.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+namespace {
+
+constexpr float kLinesOfReference = 1080;  // finger speeds were chosen on a screen so high
+
+float AngleOf(Vec2 line) { return std::atan2(line.y, line.x) / kRadians; }
+bool IsUpOrDown(Vec2 travel) { return std::abs(travel.y) > std::abs(travel.x); }
+
+}  // namespace
+
+void CameraMovement::OnUpdate() {
+    const bool claimed = InputConsumption::IsInputBeingConsumed(PointerDescription::MouseLeft) ||
+                         InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0);
+    const Touch* const finger = FindFinger(0);
+    if (claimed || !finger) cameraMoveState = Gesture::None;
+    if (claimed) mouse0StartOverUI = true;
+    else if (finger) UpdateFingers(*finger, FindFinger(1));
+    else UpdateMouse();
+}
+
+void CameraMovement::UpdateMouse() {
+    const Vec2 mouse = Input::MousePosition(), before = std::exchange(previousScreenPoint, mouse);
+    if (Input::Pressed(Key::MouseLeft)) mouse0StartOverUI = IsOverUi(mouse);
+    else if (Input::Held(Key::MouseLeft) && !mouse0StartOverUI) Pan(before, mouse);
+
+    if (const float notches = Input::Named("zoom").Value(); notches != 0 && !IsOverUi(mouse))
+        ZoomBy(-notches * editorZoomSpeed, -notches * editorZoomSpeed * Zoom() / 30);
+
+    if (Input::Pressed(Key::MouseRight)) mouse1StartOverUI = IsOverUi(mouse);
+    if (!Input::Held(Key::MouseRight) || mouse1StartOverUI || IsOrthographic()) return;
+    TiltBy(-Input::Named("mouse y").Value() * smoot * editorTiltSpeed * 100);
+    TurnBy(Input::Named("mouse x").Value() * smoot * editorRotSpeed * 100);
+}
+
+void CameraMovement::UpdateFingers(const Touch& first, const Touch* second) {
+    if (first.phase == TouchPhase::Began) touch0StartOverUI = IsOverUi(first.position);
+    if (second && second->phase == TouchPhase::Began) touch1StartOverUI = IsOverUi(second->position);
+    if (touch0StartOverUI || (second && touch1StartOverUI)) return;
+    if (second) return UpdateTwoFingers(first, *second);
+    cameraMoveState = Gesture::None;
+    if (first.phase == TouchPhase::Moved) Pan(first.position - first.delta, first.position);
+}
+
+void CameraMovement::UpdateTwoFingers(const Touch& a, const Touch& b) {
+    using enum Gesture;
+    const Vec2 line = b.position - a.position;
+    if (a.phase == TouchPhase::Began || b.phase == TouchPhase::Began)
+        touch0StartPos = a.position, touch1StartPos = b.position, startAngle = AngleOf(line);
+    const Vec2 startLine = touch1StartPos - touch0StartPos;
+    const Vec2 travelA = a.position - touch0StartPos, travelB = b.position - touch1StartPos;
+    const float perPixel = kLinesOfReference / ScreenSize().y * smoot;
+
+    const bool together = a.delta.y * b.delta.y >= 0 && IsUpOrDown(travelA) && IsUpOrDown(travelB);
+    if (together && cameraMoveState != Zoom && cameraMoveState != Rotate && !IsOrthographic()) {
+        TiltBy(-(travelA.y + travelB.y) / 2 * perPixel * mobileTiltSpeed * 0.05f);
+        cameraMoveState = Tilt;
+    }
+    if (cameraMoveState == Tilt) return;
+
+    const Gesture before = cameraMoveState;
+    if (std::abs(Length(line) - Length(startLine)) > zoomSensitivity || before != None) {
+        const float closer = Length(line - b.delta + a.delta) - Length(line);
+        ZoomBy(closer * smoot * mobileZoomSpeed, closer * perPixel * mobileZoomSpeed);
+        cameraMoveState = Zoom;
+    }
+    if (Angle(startLine, line) > rotateSensitivity || before == Rotate || (cameraMoveState == Zoom && !IsOrthographic())) {
+        TurnBy(DeltaAngle(std::exchange(startAngle, AngleOf(line)), AngleOf(line)));
+        cameraMoveState = Rotate;
+    }
+}
+
+std::optional<Vec3> CameraMovement::GroundUnder(Vec2 screen) const {
+    const Ray ray = cam->RayAt(screen);
+    float distance;
+    return Plane().Meets(ray, distance) && distance < cam->Far() ? std::optional(ray.At(distance)) : std::nullopt;
+}
+
+void CameraMovement::Pan(Vec2 from, Vec2 to) {
+    const auto grabbed = GroundUnder(from), now = GroundUnder(to);
+    if (!grabbed || !now) return;
+    const Vec3 wanted = GetTransform().Position() - (*now - *grabbed);
+    const auto* bounds = RoamingCameraBounds::GetActiveBounds(GetObject().InScene());
+    MoveToPosition(bounds ? bounds->ClosestPoint(wanted) : wanted);
+}
+
+void CameraMovement::ZoomBy(float flat, float metres) {
+    if (IsOrthographic()) cam->SetHalfHeight(std::clamp(cam->HalfHeight() + flat, minZoom, maxZoom));
+    else SetZoom(Zoom() + metres);
+}
+
+void CameraMovement::TiltBy(float degrees) {
+    const Vec3 forward = tilter->LocalRotation() * Vec3::Forward();
+    tilter->SetLocalEulerAngles({std::clamp(AngleOf({forward.z, -forward.y}) + degrees, minRot, maxRot), 0, 0});
+}
+
+void CameraMovement::TurnBy(float degrees) {
+    rotor->SetLocalRotation(Quat::Euler({0, degrees, 0}) * rotor->LocalRotation());
+}
+
+float CameraMovement::Zoom() const { return -cam->GetTransform().LocalPosition().z; }
+void CameraMovement::SetZoom(float zoom) {
+    cam->GetTransform().SetLocalPosition({0, 0, -std::clamp(zoom, minZoom, maxZoom)});
+    cam->shadowsAhead = Zoom();
+    cam->shadowsWidth = Zoom() > 45 ? 240 : 120;
+}
+
+void CameraMovement::MoveToPosition(Vec3 place) {
+    GetTransform().SetPosition({std::clamp(place.x, minXpos, maxXpos), 0, std::clamp(place.z, minYpos, maxYpos)});
+}
+
+void CameraMovement::LookFrom(Vec3 position, Quat rotation) {
+    const Vec3 angles = rotation.Angles();
+    tilter->SetLocalEulerAngles({std::clamp(DeltaAngle(0, angles.x), minRot, maxRot), 0, 0});
+    rotor->SetLocalEulerAngles({0, angles.y, 0});
+    const Vec3 forward = cam->GetTransform().Forward();
+    const float toGround = std::abs(forward.y) <= 0.01f ? 0 : -position.y / forward.y;
+    SetZoom(toGround);
+    MoveToPosition(position + forward * toGround);
+}
+
+void CameraMovement::Focus(const Bounds& box) {
+    const Vec3 forward = cam->GetTransform().Forward();
+    MoveToPosition(std::abs(forward.y) <= 0.01f ? box.centre : box.centre - forward * (box.centre.y / forward.y));
+    SetZoom(std::clamp(Zoom(), minFocusZoom, maxFocusZoom));
+}
+
+void CameraMovement::SetOrthographic(bool ortho, bool tilt, bool rts) {
+    constexpr float kFlatHalfHeight = 50, kStandBack = 200;  // metres: far enough that nothing is cut off in front
+    maxZoom = 350;
+    if (!ortho) return cam->SetHalfHeight(0);
+    if (!rts || !IsOrthographic()) cam->SetHalfHeight(kFlatHalfHeight);
+    SetZoom(kStandBack);
+    tilter->SetLocalEulerAngles({rts ? 0.f : 90.f, 0, 0});
+    rotor->SetLocalEulerAngles(rts ? Vec3{45, 30, 0} : Vec3{0, tilt ? 90.f : 0.f, 0});
+    if (rts) maxZoom = 60;
+}
+
+void CameraMovement::Describe(Type<CameraMovement>& t) {
+    using T = CameraMovement;
+    t.Name("CameraMovement").Base<Behaviour>();
+    t.Field("cam", &T::cam);
+    t.Field("rotor", &T::rotor);
+    t.Field("tilter", &T::tilter);
+    t.Field("minXpos", &T::minXpos);
+    t.Field("maxXpos", &T::maxXpos);
+    t.Field("minYpos", &T::minYpos);
+    t.Field("maxYpos", &T::maxYpos);
+    t.Field("minZoom", &T::minZoom);
+    t.Field("maxZoom", &T::maxZoom);
+    t.Field("minFocusZoom", &T::minFocusZoom);
+    t.Field("maxFocusZoom", &T::maxFocusZoom);
+    t.Field("minRot", &T::minRot);
+    t.Field("maxRot", &T::maxRot);
+    t.Field("editorRotSpeed", &T::editorRotSpeed);
+    t.Field("editorTiltSpeed", &T::editorTiltSpeed);
+}
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/input/touch.h"
+#include "engine/render/camera.h"
+#include "game/editor/level_names.h"
+
+namespace KRB::RuntimeEditor {
+
+// The editor's view from above. This object lies on the ground in the middle of the view; in it `rotor` turns, in that
+// `tilter` tilts, and the camera stands back from that by the zoom.
+// Mouse: the left button drags the ground, the right one turns and tilts, the wheel zooms. One finger drags; two pinch, twist,
+// or tilt by moving up and down together.
+class CameraMovement final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Camera> cam;
+    engine::Ref<engine::Transform> rotor, tilter;
+    float minXpos = -500, maxXpos = 500, minYpos = -500, maxYpos = 500;  // x and z in the world
+    float minZoom = 30, maxZoom = 100;                                   // metres back, or half the height of a flat view
+    float minFocusZoom = 30, maxFocusZoom = 250;
+    float minRot = 30, maxRot = 90;  // degrees down
+    float smoot = 0.04f;             // scales all of the following speeds
+    float editorRotSpeed = 4, editorZoomSpeed = 4, editorTiltSpeed = 1, mobileZoomSpeed = 1.3f, mobileTiltSpeed = 0.02f;
+    float zoomSensitivity = 15, rotateSensitivity = 15;  // pixels and degrees until two fingers mean it
+    int cameraMode = 0;                                  // see SceneEditorCameras
+
+    bool IsOrthographic() const { return cam->HalfHeight() > 0; }
+    void SetOrthographic(bool ortho, bool tilt, bool rts);  // from straight above, that turned by 90 degrees, or at a slant
+
+    float Zoom() const;
+    void SetZoom(float);
+    void MoveToPosition(engine::Vec3);
+    void LookFrom(engine::Vec3 position, engine::Quat rotation);  // as nearly as its limits allow
+    void Focus(const engine::Bounds&);
+
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<CameraMovement>&);
+
+private:
+    enum class Gesture { None, Zoom, Rotate, Tilt };
+
+    void UpdateMouse();
+    void UpdateFingers(const engine::Touch& first, const engine::Touch* second);
+    void UpdateTwoFingers(const engine::Touch&, const engine::Touch&);
+    void Pan(engine::Vec2 from, engine::Vec2 to);
+    void ZoomBy(float flat, float metres);
+    void TiltBy(float degrees);
+    void TurnBy(float degrees);
+    std::optional<engine::Vec3> GroundUnder(engine::Vec2 screen) const;
+
+    Gesture cameraMoveState = Gesture::None;
+    bool mouse0StartOverUI = true, mouse1StartOverUI = true, touch0StartOverUI = false, touch1StartOverUI = false;
+    engine::Vec2 touch0StartPos, touch1StartPos;
+    float startAngle = 0;
+    engine::Vec2 previousScreenPoint;
+};
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/task.h"
+#include "game/editor/cameras/camera_flight.h"
+#include "game/editor/cameras/drone_camera.h"
+#include "game/framework/localization/language_key.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace KRB::RuntimeEditor {
+
+// The player flies a drone to where each of some cameras shall stand.
+class CameraPositionsEditingUI final : public UXMLController {
+public:
+    using Cameras = std::vector<CameraProperties>;
+
+    // Begins at the camera of that index. Gives them as the player left them; those that were passed in, if he quit.
+    static engine::Task<Cameras> EditCameras(LanguageKey title, bool previewBetweenPositions, int index, Cameras,
+                                             engine::Ref<engine::SceneObject> lookAt = {});
+
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<CameraPositionsEditingUI>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element& root) override;
+    void Choose(int index);
+    void Save();
+    void Preview();
+    void ShowPreviewing(bool);
+
+    LanguageKey title_;
+    bool hasPreview_ = false;
+    Cameras m_cameraProperties;
+    int selectedIndex = 0;
+    engine::Ref<RuntimeDroneCamera> m_droneCamera;
+    engine::Promise<bool> keep_;
+};
+
+}  // namespace KRB::RuntimeEditor

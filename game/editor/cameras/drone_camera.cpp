@@ -1,0 +1,182 @@
+#include "game/editor/cameras/drone_camera.h"
+
+#include "engine/assets/assets.h"
+#include "engine/core/task.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/event_system.h"
+#include "game/editor/viewport/camera_edit_mode.h"
+#include "game/editor/viewport/pointer.h"
+#include "game/framework/rendering/camera_utility.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+static float Limited(float input) { return std::clamp(input, -1.f, 1.f); }
+
+float DroneCamera::KeyAxis::Value() const {
+    return ui::EventSystem::IsEditingText() || IsControlHeld() ? 0 : Axis(*negative, *positive);
+}
+
+void DroneCamera::OnAwake() {
+    drive_.positive = &m_input.Add("Throttle").Bind(Key::W).Bind(Key::UpArrow);
+    drive_.negative = &m_input.Add("Reverse").Bind(Key::S).Bind(Key::DownArrow);
+    strafe_.negative = &m_input.Add("StrafeLeft").Bind(Key::A).Bind(Key::LeftArrow);
+    strafe_.positive = &m_input.Add("StrafeRight").Bind(Key::D).Bind(Key::RightArrow);
+    lift_.positive = &m_input.Add("LiftUp").Bind(Key::Z);
+    lift_.negative = &m_input.Add("LiftDown").Bind(Key::X);
+}
+
+void DroneCamera::OnUpdate() {
+    if (IsFocusRoutineActive()) return;
+    UpdatePosition(Time::UnscaledDelta());
+    UpdateRotation(Time::UnscaledDelta());
+}
+
+void DroneCamera::UpdatePosition(float seconds) {
+    Vec2 stick{strafe_.Value(), drive_.Value()};
+    if (stick == Vec2()) stick = {Limited(StrafeInput), Limited(DriveInput)};
+    if (Length(stick) > 1) stick = Normalise(stick);
+    maxSpeedMultiplier = Length(stick) > 0.95f ? Lerp(maxSpeedMultiplier, 2, seconds) : 1;
+    const float lift = lift_.Value() != 0 ? lift_.Value() : LiftInput;
+
+    const Vec3 forward = Normalise(droneCam->GetTransform().Forward() * Vec3{1, 0, 1});
+    const Vec3 right = Cross(Vec3::Up(), forward) * (IsUpright() ? 1.f : -1.f);
+    const Vec3 level = forward * stick.y * (stick.y < 0 ? backwardSpeed : forwardSpeed) + right * stick.x * m_strafeSpeed;
+    const Vec3 velocity = level * maxSpeedMultiplier + Vec3::Up() * float((lift > 0) - (lift < 0)) * m_liftSpeed;
+    GetTransform().SetPosition(m_cameraBounds.Nearest(GetTransform().Position() + velocity * SpeedScale * seconds));
+}
+
+void DroneCamera::UpdateRotation(float seconds) {
+    Transform& camera = droneCam->GetTransform();
+    if (LookAt) return camera.LookAt(LookAt->GetTransform().Position());
+
+    // Half of the turn before the limit and half after it: at the limit the view gives a little.
+    const float half = seconds * LookSensitivity * kDegreesPerSecond / 2;
+    RollAngle += Limited(RollInput) * turnSensitivtyZ * half;
+    const Quat step =
+        Quat::Euler({-Limited(PitchInput) * turnSensitivtyX * half, Limited(YawInput) * turnSensitivtyY * half, 0});
+    const Vec3 angles = (camera.LocalRotation() * step).Angles();
+    camera.SetLocalRotation(Quat::Euler({std::clamp(DeltaAngle(0, angles.x), minAngle, maxAngle), angles.y, RollAngle}) *
+                            step);
+}
+
+void DroneCamera::SetRotationPosition(Vec3 position, Quat rotation) {
+    focus_.Stop();
+    GetTransform().SetPose(position, {});
+    droneCam->GetTransform().SetPose(position, rotation);
+    RollAngle = droneCam->GetTransform().LocalEulerAngles().z;
+}
+
+void DroneCamera::ResetRotation() {
+    if (!m_home) return SetRotationPosition(GetTransform().Position(), {});
+    SetRotationPosition(m_home->position, m_home->rotation);
+    if (m_home->fov > 0) AdjustFOV(m_home->fov);
+}
+
+void DroneCamera::MatchRenderSettings(const Camera* reference) {
+    if (!reference) return;
+    droneCam->SetMask(reference->Mask());
+    droneCam->SetClearing(reference->Clearing());
+    droneCam->SetBackground(reference->Background());
+}
+
+bool DroneCamera::IsUpright() const { return droneCam->GetTransform().Up().y >= -0.6f; }
+
+float DroneCamera::FOVSpeedMultiplier() const {
+    return std::max(0.f, std::tan(30 * kRadians) / std::tan(droneCam->FieldOfView() / 2 * kRadians));
+}
+
+void DroneCamera::Focus(const Bounds& box) {
+    const float distance = CameraUtility::CalculateDistanceRequiredToViewBounds(box, *droneCam, m_boundsFocusViewportRegion);
+    const Vec3 target = box.centre - droneCam->GetTransform().Forward() * distance;
+    const float share = Distance(GetTransform().Position(), target) / (droneCam->Far() - droneCam->Near());
+    focus_.Stop();
+    focus_ = StartRoutine(Fly(target, Lerp(m_focusLerpTime.x, m_focusLerpTime.y, share)));
+}
+
+Task<> DroneCamera::Fly(Vec3 target, float seconds) {
+    const Vec3 start = GetTransform().Position();
+    for (float flown = Time::UnscaledDelta(); flown < seconds; flown += Time::UnscaledDelta()) {
+        GetTransform().SetPosition(Lerp(start, target, flown / seconds));
+        co_await NextFrame();
+    }
+    GetTransform().SetPosition(target);
+}
+
+void DroneCamera::Describe(Type<DroneCamera>& t) {
+    using T = DroneCamera;
+    t.Name("KRB.RuntimeEditor.DroneCamera").Base<Behaviour>();
+    t.Field("droneCam", &T::droneCam);
+    t.Field("minAngle", &T::minAngle);
+    t.Field("maxAngle", &T::maxAngle);
+    t.Field("forwardSpeed", &T::forwardSpeed);
+    t.Field("backwardSpeed", &T::backwardSpeed);
+    t.Field("m_strafeSpeed", &T::m_strafeSpeed);
+    t.Field("m_liftSpeed", &T::m_liftSpeed);
+    t.Field("m_boundsFocusViewportRegion", &T::m_boundsFocusViewportRegion);
+    t.Field("m_focusLerpTime", &T::m_focusLerpTime);
+    t.Field("m_cameraBounds", &T::m_cameraBounds);
+}
+
+void DroneLookControls::OnUpdate() {
+    constexpr float kDegreesPerPixel = 0.15f;
+    const Touch* const finger = FindFinger(0);
+    if (Input::Pressed(Key::MouseRight)) dragging_ = !IsOverUi(Input::MousePosition());
+    if (finger && finger->phase == TouchPhase::Began) dragging_ = !IsOverUi(finger->position);
+
+    Vec2 moved;
+    if (dragging_ && finger && !InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) moved = finger->delta;
+    else if (dragging_ && Input::Held(Key::MouseRight)) moved = Input::MouseDelta();
+
+    // The drone takes a share of its top speed. So that a quick hand is not slowed down, that speed follows the hand.
+    DroneCamera& drone = *Get<DroneCamera>();
+    const Vec2 input = moved * kDegreesPerPixel / (DroneCamera::kDegreesPerSecond * std::max(Time::UnscaledDelta(), 0.001f));
+    drone.LookSensitivity = std::max(Length(input), 1.f);
+    drone.YawInput = input.x / drone.LookSensitivity;
+    drone.PitchInput = input.y / drone.LookSensitivity;
+}
+
+void DroneLookControls::Describe(Type<DroneLookControls>& t) {
+    t.Name("KRB.RuntimeEditor.DroneLookControls").Base<Behaviour>();
+}
+
+RuntimeDroneCamera& RuntimeDroneCamera::Create(Vec3 position, Quat rotation, float fieldOfView) {
+    auto& rig = Assets::Instantiate<RuntimeDroneCamera>("RuntimeDroneCamera");
+    rig.m_droneCamera->SetRotationPosition(position, rotation);
+    rig.m_droneCamera->AdjustFOV(fieldOfView);
+    return rig;
+}
+
+Vec3 RuntimeDroneCamera::Position() const { return m_droneCamera->GetTransform().Position(); }
+Quat RuntimeDroneCamera::Rotation() const { return m_droneCamera->droneCam->GetTransform().Rotation(); }
+
+void RuntimeDroneCamera::OnAwake() {
+    RuntimeEditorCameraEditMode::OnStateChanged.Add(this, &RuntimeDroneCamera::OnCameraEditMode);
+}
+
+void RuntimeDroneCamera::OnCameraEditMode(bool on) {
+    if (on && !editCamera) GetObject().SetActive(false);
+}
+
+void RuntimeDroneCamera::Describe(Type<RuntimeDroneCamera>& t) {
+    t.Name("RuntimeDroneCamera").Base<Behaviour>();
+    t.Field("m_droneCamera", &RuntimeDroneCamera::m_droneCamera);
+    t.Field("editCamera", &RuntimeDroneCamera::editCamera);
+}
+
+RoamingCameraBounds* RoamingCameraBounds::GetActiveBounds(Scene scene) {
+    for (RoamingCameraBounds* bounds : Find::All<RoamingCameraBounds>())
+        if (bounds->m_global && bounds->GetObject().InScene() == scene) return bounds;
+    return nullptr;
+}
+
+void RoamingCameraBounds::Describe(Type<RoamingCameraBounds>& t) {
+    t.Name("KRB.RuntimeEditor.RoamingCameraBounds").Base<Behaviour>();
+    t.Field("m_worldBounds", &RoamingCameraBounds::m_worldBounds);
+    t.Field("m_global", &RoamingCameraBounds::m_global);
+}
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "game/editor/cameras/camera_movement.h"
+#include "game/editor/cameras/drone_camera.h"
+
+namespace KRB::RuntimeEditor {
+
+// The two cameras that a level is edited through, of which one is on: the view from above, and the drone. Each lies below
+// an object of its own that switches it. Both are off while other cameras show the level.
+class SceneEditorCameras final : public engine::Behaviour {
+public:
+    engine::Ref<DroneCamera> m_droneCam;
+    engine::Ref<CameraMovement> m_rtsCam;
+
+    engine::Camera& ActiveCamera() const;
+    bool IsDroneActive() const { return m_droneActive; }
+    void SetActiveCam(bool droneActive);  // the other one takes over the view
+    void ToggleCameraMode() { SetActiveCam(!m_droneActive); }
+
+    // From above: in perspective, flat, flat and turned by 90 degrees, flat at a slant.
+    void ToggleCameraPerspectiveMode(bool changeMode);
+    void ResetToDefaultPosition();  // that of the object "DefaultSceneEditorCamPosition"
+
+    void Focus(const engine::Bounds&);
+    void Focus(engine::SceneObject*);
+    void FocusOnSelectedGameObjects();
+    static std::optional<engine::Bounds> TryGetCombinedBounds(std::span<const engine::Ref<engine::SceneObject>>);
+
+    void OnPlayStateChanged(bool playing);
+    void SetMovementEnabled(bool enabled) { m_rtsCam->SetEnabled(enabled); }
+    void SetRTSCameraMask(int layer, bool show);
+
+    void OnAwake() override;
+
+    static void Describe(engine::Type<SceneEditorCameras>&);
+
+private:
+    void ShowRigs();
+
+    bool m_droneActive = false, hidden_ = false;
+};
+
+// Selects an object of the level, and turns the editor's camera to it.
+void SelectAndFocus(engine::SceneObject*);
+
+// Keeps its own base where that of the selection is.
+class FollowSelectionBaseCenter final : public engine::Behaviour {
+public:
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<FollowSelectionBaseCenter>&);
+};
+
+}  // namespace KRB::RuntimeEditor

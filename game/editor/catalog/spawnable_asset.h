@@ -1,0 +1,64 @@
+#pragma once
+
+#include <string>
+
+#include "engine/assets/data_asset.h"
+#include "game/editor/entities/asset_proxy.h"
+#include "game/editor/filtering/filterable.h"
+#include "game/framework/assets/resource_handle.h"
+#include "game/framework/localization/language_key.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace VYRGames::RuntimeEditor {
+
+// A section of the picker. In a file of its own:
+//     SpawnableAssetGroup m_groupingTag=obstacles m_order=20
+class SpawnableAssetGroup final : public engine::DataAsset {
+public:
+    std::string m_groupingTag;
+    int32_t m_order = 0;  // smaller ones come first
+
+    VYRFramework::LanguageKey GroupName() const { return VYRFramework::LanguageKey::FromData("group_" + m_groupingTag); }
+    static VYRFramework::LanguageKey DefaultGroupName() { return {"default", "Default"}; }  // for entries without a group
+
+    static void Describe(engine::Type<SpawnableAssetGroup>&);
+};
+
+// No group comes first; then by order, then by translated name.
+struct SpawnableAssetGroupComparer {
+    static std::strong_ordering Compare(const SpawnableAssetGroup* x, const SpawnableAssetGroup* y);
+    bool operator()(const SpawnableAssetGroup* x, const SpawnableAssetGroup* y) const { return Compare(x, y) < 0; }
+};
+
+// The entry of a prop in the catalogue. In a file of its own:
+//     SpawnableAssetMetadata m_assetName=Crate m_asset={m_assetResourcePath:Props/Crate} m_group=Props/Groups/obstacles
+class SpawnableAssetMetadata final : public engine::DataAsset,
+                                     public Filtering::ICategoryFilterable,
+                                     public Filtering::ISearchFilterable {
+public:
+    AssetProxy m_asset;
+    std::string m_previewImageReference;  // the address of a picture
+    std::string m_assetName, m_overrideName;
+    engine::Ref<SpawnableAssetGroup> m_group;
+    bool m_disabled = false;  // scripts are not offered it
+
+    const std::string& DisplayName() const;
+    bool IsValid() const { return m_asset.HasValidAsset(); }
+    VYRFramework::ResourceHandle<engine::Texture> LoadPreviewImage() const;  // of nothing, where there is none
+
+    std::string Category() const override { return m_group ? m_group->m_groupingTag : ""; }
+    std::string SearchableName() const override { return Category() + " " + DisplayName(); }
+    std::strong_ordering CompareTo(const SpawnableAssetMetadata& other) const {
+        return DisplayName() <=> other.DisplayName();
+    }
+    std::string ToString() const;
+
+    void BeforeWrite() override;
+
+    static void Describe(engine::Type<SpawnableAssetMetadata>&);
+};
+
+}  // namespace VYRGames::RuntimeEditor

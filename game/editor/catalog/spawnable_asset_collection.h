@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/task.h"
+#include "game/editor/catalog/spawnable_asset.h"
+
+namespace VYRGames::RuntimeEditor::Props {
+
+using SpawnableAssets = std::vector<engine::Ref<SpawnableAssetMetadata>>;
+
+// The entries that carry a label, listed ahead of time.
+class SpawnableAssetIndex final : public engine::DataAsset {
+public:
+    std::string m_sourceLabel = "scene_editor_prop_data";
+    SpawnableAssets m_props;
+
+    static void Describe(engine::Type<SpawnableAssetIndex>&);
+};
+
+// The props that a player may place: its own list, all with a label, or those of an index.
+class SpawnableAssetCollection final : public engine::DataAsset {
+public:
+    static constexpr uint8_t kListedMode = 0, kAddressableLabelMode = 1, kBakedIndexMode = 2;
+
+    uint8_t m_mode = kListedMode;
+    SpawnableAssets m_list;
+    std::string m_addressableLabel;
+    std::string m_indexReference;  // an address
+
+    engine::Task<SpawnableAssets> GetProps();  // without those that are missing. What it loads stays loaded
+
+    void BeforeWrite() override;
+
+    static void Describe(engine::Type<SpawnableAssetCollection>&);
+};
+
+}  // namespace VYRGames::RuntimeEditor::Props

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/saving/scene_edit_data.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// Stands where a predefined object was deleted. It is saved with the level, so that the object goes again at each load, and
+// it can bring the object back.
+class DeletedObjectLink final : public RuntimeEntityBase, public IObjectTreeViewable {
+public:
+    static DeletedObjectLink& Create(std::string id, RuntimeEditableEntity& sourceObj);  // which is about to be deleted
+    static DeletedObjectLink& Create(const DeletionLinkRestorationData&, engine::Transform* parent);
+
+    // Takes down all that is needed to make the source again.
+    void Initialize(RuntimeEditableEntity& source, bool destroyEntityAfterInit = true);
+
+    // Under the parent of the link, which is destroyed in any case. nullptr: it never met its object.
+    engine::SceneObject* RestoreDeletedObject(bool pushUndoCommand = true);
+
+    const std::string& ObjectId() const { return m_existingObjectId; }
+    const std::optional<SavedEntityCollection>& ChildEntityData() const { return m_childEntitiesData; }
+
+    // For trees, which give the newcomer the row of the one it replaces.
+    static DeletedObjectLink* Current();            // whose object is being restored now
+    static RuntimeEditableEntity* CurrentSource();  // for which a link is being made now
+
+    bool EntityCanBeDuplicated() const override { return false; }
+    std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const override;
+    UndoOperationPtr CompleteDuplication(bool createUndo) override;
+
+    bool IsDropTarget() const override { return false; }
+    bool CanBeSelectedInHierarchy() const override { return true; }
+    bool CanBeShownInHierarchy() const override { return true; }
+    bool IsEnabledInHierarchy() const override { return true; }
+    LanguageKey TreeName() const override;
+
+    static void Describe(engine::Type<DeletedObjectLink>&);
+
+private:
+    static DeletedObjectLink& Create(std::string name, std::string id, std::optional<SavedEntityCollection> children,
+                                     engine::Transform* parent);
+    engine::SceneObject* Restore(bool pushUndoCommand);
+
+    std::string m_existingObjectId;
+    std::optional<SavedEntityCollection> m_childEntitiesData;
+    std::shared_ptr<EntityRestoreData> m_entityData;
+    PropertyMaps m_propertyMaps;
+};
+
+}  // namespace VYRGames::RuntimeEditor

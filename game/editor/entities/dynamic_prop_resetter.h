@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "engine/physics/body.h"
+#include "engine/scene/behaviour.h"
+#include "game/editor/saving/scene_edit_data.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// The game modes in which a group of objects is shown.
+enum class GamemodeLayer { None = 0, Freestyle = 1, Freeroam = 2, Drag = 4, FloorIsLava = 8, All = 15 };
+constexpr void AreFlags(GamemodeLayer) {}
+void Describe(engine::Type<GamemodeLayer>&);
+
+// For the component with which a level's maker switches the physics of a prop off.
+class IPhysicsSwitch {
+public:
+    virtual ~IPhysicsSwitch() = default;
+    virtual bool PhysicsEnabled() const = 0;
+};
+
+// Beside the body of a prop that trucks can knock about. It knows where the prop was placed, and puts it back there when a run
+// begins and when the editor returns to editing. The body is frozen until the first run.
+class DynamicPropResetter final : public engine::Behaviour, public IRestoreCallback {
+public:
+    bool m_isPropRoot = true;               // false: it is a part of a prop, and its place there never changes
+    bool m_recordTransformOnAwake = false;  // also when it is made during a run
+    bool NetworkControlled = false;         // then it is never reset
+
+    // Stops all props, with `restore` at their places; a physics step later they are loose and asleep. With `delayIfNoRecord`
+    // those that don't know their place yet follow as soon as they do.
+    static void InvokeResetAll(bool restore, bool delayIfNoRecord = false);
+    void ForceResetProps(bool restore);
+
+    void OnRestore() override { RecordTransformState(); }
+    void OnAwake() override;
+
+    static void Describe(engine::Type<DynamicPropResetter>&);
+
+private:
+    bool HasPhysics() const;
+    void RecordTransformState();
+    void RestoreTransformState();
+    void Stop();
+    void OnPlayStateChanged(bool playing);
+    void OnResetRequested() { ForceResetProps(true); }
+    engine::Task<> RecordSoon();
+    engine::Task<> LoosenSoon();
+
+    engine::Ref<engine::Body> m_rigidbody;
+    engine::Vec3 m_originalPosition;  // local
+    engine::Quat m_originalRotation;
+    bool m_hasRecord = false, m_resetOnRecord = false;
+    engine::Task<> loosening_;
+};
+
+}  // namespace VYRGames::RuntimeEditor

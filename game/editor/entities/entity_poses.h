@@ -1,0 +1,37 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/shapes.h"
+#include "engine/scene/scene_object.h"
+#include "game/editor/names.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// The name of an object and its pose under its parent.
+struct CommonEntityData {
+    std::optional<std::string> objectName;                  // none: the name stays
+    engine::Vec3 localPosition, localRotation, localScale;  // degrees, each in [0, 360)
+
+    static CommonEntityData None() { return {{}, {}, {}, engine::Vec3::One()}; }
+    static CommonEntityData FromObject(const engine::SceneObject&);
+    void ApplyToObject(engine::SceneObject&) const;
+
+    bool operator==(const CommonEntityData&) const = default;
+
+    static void Describe(engine::Type<CommonEntityData>&);
+};
+
+// Where an object is in the world, for those who follow its moves.
+struct TransformSnapshot {
+    engine::Bounds Bounds;
+    engine::Vec3 Position;
+    engine::Quat Rotation;
+    engine::Vec3 Forward;
+
+    static TransformSnapshot Capture(const engine::SceneObject&);
+    static engine::Bounds CalculateBounds(const engine::SceneObject&);  // of what it draws or is hit by, without children
+};
+
+}  // namespace VYRGames::RuntimeEditor

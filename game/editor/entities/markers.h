@@ -1,0 +1,90 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/scene_object.h"
+#include "game/editor/names.h"
+
+// Small components by which the template of a prop tells the editor how to treat it.
+namespace VYRGames::RuntimeEditor {
+
+// Lets saved data find a child again.
+class ChildObjLink final : public engine::Behaviour {
+public:
+    std::string m_entityGuid;
+
+    static ChildObjLink* TryFindChild(const engine::SceneObject* parent, std::string_view guid);  // among the active ones
+
+    static void Describe(engine::Type<ChildObjLink>&);
+};
+
+// The point about which tools turn an object, and by which they put it down.
+class ICustomPivot {
+public:
+    virtual ~ICustomPivot() = default;
+    virtual engine::Vec3 GetWorldPivot() const = 0;
+    virtual engine::Vec3 GetWorldOffset() const = 0;  // from the object's origin to it
+};
+
+class CustomPivot final : public engine::Behaviour, public ICustomPivot {
+public:
+    engine::Vec3 m_localPivot;
+
+    engine::Vec3 GetWorldPivot() const override;
+    engine::Vec3 GetWorldOffset() const override;
+
+    static void Describe(engine::Type<CustomPivot>&);
+};
+
+struct ScalingLimits {
+    bool m_uniform = true;  // else by axis
+    float m_uniformMin = 0, m_uniformMax = 1;
+    engine::Vec3 m_min, m_max = engine::Vec3::One();
+
+    // In order, also where the values above are not.
+    engine::Vec3 MinimumScale() const;
+    engine::Vec3 MaximumScale() const;
+
+    static void Describe(engine::Type<ScalingLimits>&);
+};
+
+class EntityScaleLimits final : public engine::Behaviour {
+public:
+    ScalingLimits m_limits;
+
+    static void Describe(engine::Type<EntityScaleLimits>&);
+};
+
+// Colliders that an object has only while it is edited.
+class RuntimeColliderGroup final : public engine::Behaviour {
+public:
+    enum class ColliderOption { GeneratedFromRenderers, Custom, None };
+    static constexpr std::string_view kDefaultObjName = "RuntimeEditor_GeneratedMesh";
+
+    ColliderOption m_colliderOption = ColliderOption::GeneratedFromRenderers;
+    std::vector<engine::Ref<engine::SceneObject>> m_customColliders;
+    std::string m_customMeshName, m_customMeshTag;  // of generated ones
+
+    void EnableColliders(int layer);
+    void DisableColliders();
+
+    static void Describe(engine::Type<RuntimeColliderGroup>&);
+
+private:
+    void GenerateColliders(int layer);
+
+    std::vector<engine::Ref<engine::SceneObject>> generated_;
+};
+void Describe(engine::Type<RuntimeColliderGroup::ColliderOption>&);
+
+// Hidden while a picture of the level is taken.
+class ScreenshotExclude final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<ScreenshotExclude>&);
+};
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,42 @@
+#include "game/editor/entities/object_identification.h"
+
+#include <unordered_map>
+
+#include "engine/core/error.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::ObjectIdentification {
+namespace {
+
+std::unordered_map<ObjectId, int32_t> _lookupA;  // to instance ids
+std::unordered_map<int32_t, ObjectId> _lookupB;
+ObjectId _internalIdCounter = 0;
+
+}  // namespace
+
+ObjectId GetIdentifier(const SceneObject& obj) {
+    if (const ObjectId id = GetIdentifierOrDefault(obj)) return id;
+    SetIdentifier(obj, ++_internalIdCounter);
+    return _internalIdCounter;
+}
+
+ObjectId GetIdentifierOrDefault(const SceneObject& obj) {
+    if (obj.IsDestroyed()) throw InvalidOperation("Argument obj is destroyed.");
+    const auto found = _lookupB.find(obj.InstanceId());
+    return found == _lookupB.end() ? 0 : found->second;
+}
+
+void SetIdentifier(const SceneObject& obj, ObjectId id) {
+    _lookupA.erase(GetIdentifierOrDefault(obj));
+    if (const auto holder = _lookupA.find(id); holder != _lookupA.end()) _lookupB.erase(holder->second);
+    _lookupA[id] = obj.InstanceId();
+    _lookupB[obj.InstanceId()] = id;
+}
+
+SceneObject* TryFind(ObjectId id) {
+    const auto found = _lookupA.find(id);
+    return found == _lookupA.end() ? nullptr : static_cast<SceneObject*>(Object::Find(found->second));
+}
+
+}  // namespace VYRGames::RuntimeEditor::ObjectIdentification

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/editor/names.h"
+#include "game/framework/localization/language_key.h"
+
+namespace VYRGames::RuntimeEditor::ObjectTrees {
+
+// What a tree asks of the things that it lists.
+class IObjectTreeViewable {
+public:
+    virtual ~IObjectTreeViewable() = default;
+
+    virtual bool IsDropTarget() const = 0;
+    virtual bool CanBeSelectedInHierarchy() const = 0;
+    virtual bool CanBeShownInHierarchy() const = 0;
+    virtual bool IsEnabledInHierarchy() const = 0;
+    virtual LanguageKey TreeName() const = 0;  // the label of its row
+};
+
+}  // namespace VYRGames::RuntimeEditor::ObjectTrees

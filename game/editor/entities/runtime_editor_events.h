@@ -1,0 +1,81 @@
+#pragma once
+
+#include <span>
+
+#include "engine/core/event.h"
+#include "game/editor/entities/entity_poses.h"
+#include "game/editor/entities/runtime_entity.h"
+
+namespace VYRGames::RuntimeEditor {
+
+using EntityRef = engine::Ref<RuntimeEntityBase>;
+
+struct EntityTransformChangedEventArgs {
+    TransformSnapshot Previous, Current;
+
+    const engine::Bounds& PreviousBounds() const { return Previous.Bounds; }
+    const engine::Bounds& CurrentBounds() const { return Current.Bounds; }
+};
+
+struct EntityTransformChangeData {
+    EntityRef Entity;
+    TransformSnapshot Previous, Current;
+};
+
+// All that happens to entities is told here, so that trees and inspectors need not listen to each of them. What was held
+// back may arrive after its entity is destroyed: test the reference.
+namespace RuntimeEditorEvents {
+
+enum class EventType {
+    Constructor,
+    Created,
+    FirstFrame,
+    Enabled,
+    Disabled,
+    Reparent,
+    Rename,
+    Destroyed,
+    Transforming,
+    Transformed
+};
+
+// What was held back of these three reaches OnEntityEvent only. In its constructor an entity has no object yet, and may
+// belong to a template.
+inline constinit engine::Event<EntityRef> OnEntityConstructor, OnEntityEnabled, OnEntityDisabled;
+inline constinit engine::Event<EntityRef> OnEntityAwoken, OnEntityStarted, OnEntityReparented, OnEntityRenamed,
+    OnEntityDestroyed;
+inline constinit engine::Event<EntityRef, const EntityTransformChangedEventArgs&>
+    OnEntityTransformChanging;  // during a drag
+inline constinit engine::Event<EntityRef, const EntityTransformChangedEventArgs&> OnEntityTransformChanged;
+inline constinit engine::Event<> OnAnyEntityTransformChanged;        // once after any number of those
+inline constinit engine::Event<EntityRef, EventType> OnEntityEvent;  // after each of the events of one entity
+
+void NotifyEntityConstructor(EntityRef);
+void NotifyEntityAwoken(EntityRef);
+void NotifyEntityStarted(EntityRef);
+void NotifyEntityEnabled(EntityRef);
+void NotifyEntityDisabled(EntityRef);
+void NotifyEntityReparented(EntityRef);
+void NotifyEntityRenamed(EntityRef);
+void NotifyEntityDestroyed(EntityRef);
+void NotifyEntityTransformChanging(EntityRef, const EntityTransformChangedEventArgs&);  // never held back
+void NotifyEntityTransformChanged(const EntityTransformChangeData&);
+void NotifyEntityTransformChanged(std::span<const EntityTransformChangeData>);
+
+// While any lives, notifications are held back, and the moves of one entity become one. The last to go delivers them.
+class [[nodiscard]] DeferToken {
+public:
+    DeferToken();
+    DeferToken(const DeferToken&) = delete;
+    ~DeferToken() noexcept(false);
+
+    void Dispose();
+    static int Count();
+
+private:
+    bool m_disposed = false;
+};
+inline DeferToken DeferCallbacks() { return {}; }
+
+}  // namespace RuntimeEditorEvents
+}  // namespace VYRGames::RuntimeEditor

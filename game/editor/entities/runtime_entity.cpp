@@ -1,0 +1,172 @@
+#include "game/editor/entities/runtime_entity.h"
+
+#include <fmt/format.h>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/scene/transform.h"
+#include "engine/types/marks.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/deleted_object_link.h"
+#include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/saving/scene_edit_data.h"
+#include "game/editor/undo/entity_commands.h"
+#include "game/editor/viewport/selection.h"
+#include "game/framework/scene/hierarchy.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+namespace {
+
+// Puts the group amid the selection, and the selection into it.
+std::vector<UndoOperationPtr> TransferSelected(Transform& group) {
+    std::vector<Transform*> members;
+    Vec3 sum;
+    for (const Ref<SceneObject> selected : Selection::Selected()) {
+        const auto* entity = selected ? selected->Get<RuntimeEditableEntity>() : nullptr;
+        if (!entity || !entity->EntityCanBeReparented() || group.IsUnder(entity->GetTransform())) continue;
+        members.push_back(&entity->GetTransform());
+        sum += members.back()->Position();
+    }
+    if (!members.empty()) group.SetPosition(sum / float(members.size()));
+
+    std::vector<UndoOperationPtr> moves;
+    for (Transform* member : members) moves.push_back(EntityReparentedCommand::Reparent(member->GetObject(), &group));
+    return moves;
+}
+
+}  // namespace
+
+RuntimeEntityBase::RuntimeEntityBase() { RuntimeEditorEvents::NotifyEntityConstructor(this); }
+void RuntimeEntityBase::OnAwake() { RuntimeEditorEvents::NotifyEntityAwoken(this); }
+void RuntimeEntityBase::OnStart() { RuntimeEditorEvents::NotifyEntityStarted(this); }
+void RuntimeEntityBase::OnEnable() { RuntimeEditorEvents::NotifyEntityEnabled(this); }
+void RuntimeEntityBase::OnDisable() { RuntimeEditorEvents::NotifyEntityDisabled(this); }
+void RuntimeEntityBase::OnParentChanged() { RuntimeEditorEvents::NotifyEntityReparented(this); }
+void RuntimeEntityBase::OnDestroy() { RuntimeEditorEvents::NotifyEntityDestroyed(this); }
+
+SceneObject* RuntimeEntityBase::DuplicateEntity() {
+    if (!EntityCanBeDuplicated()) {
+        Log::Error("Attempted to duplicate an entity that is explicitly protected against such action.", this);
+        return nullptr;
+    }
+    const auto deferred = RuntimeEditorEvents::DeferCallbacks();
+    RuntimeEntityBase& copy = Instantiate(*this, GetTransform().Parent());
+    copy.SetName(Name());
+    PostProcessDuplicatedChildren(copy.GetObject());
+    if (UndoOperationPtr creation = copy.CompleteDuplication(true)) UndoManager::PushAction(std::move(creation));
+    return &copy.GetObject();
+}
+
+void RuntimeEntityBase::PostProcessDuplicatedChildren(SceneObject& clone) {
+    for (RuntimeEntityBase* child : SerializationHelper::GetChildEntities(clone, false, Inactive::Include, false)) {
+        if (child->IsDestroyed()) continue;
+        if (child->EntityCanBeDuplicated()) child->CompleteDuplication(false);
+        else DestroyNow(&child->GetObject());
+    }
+}
+
+void RuntimeEntityBase::RememberAngles(Vec3 local) { angles_ = local, anglesRotation_ = GetTransform().LocalRotation(); }
+
+Vec3 RuntimeEntityBase::SavedAngles() const {
+    return GetTransform().LocalRotation() == anglesRotation_ ? angles_ : GetTransform().LocalEulerAngles();
+}
+
+void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
+    using T = RuntimeEntityBase;
+    t.Name("VYRGames.RuntimeEditor.RuntimeEntityBase").Base<Behaviour>();
+    t.Field("m_dontAllowEntityRename", &T::m_dontAllowEntityRename).With(FormerName{"m_dontShowNamePropertyControl"});
+    t.Field("m_dontAllowDuplication", &T::m_dontAllowDuplication);
+    t.Field("m_dontAllowReparent", &T::m_dontAllowReparent);
+    t.Field("m_dontAllowSaving", &T::m_dontAllowSaving);
+    t.Field("m_allowOutline", &T::m_allowOutline);
+}
+
+void RuntimeEditableEntity::OnStart() {
+    RuntimeEntityBase::OnStart();
+    m_originalScale = GetTransform().LocalScale();
+}
+
+LanguageKey RuntimeEditableEntity::TreeName() const { return LanguageKey("preformatted", "{0}").With(Name()); }
+
+std::shared_ptr<EntityRestoreData> RuntimeEditableEntity::EncapsulateSaveableData() const {
+    if (m_isEntityGroup) return std::make_shared<EntityGroupRestorationData>(GetObject());
+    if (!m_assetProxy.IsEmpty()) return std::make_shared<PropEntityRestorationData>(GetObject(), m_assetProxy);
+    Log::Error(
+        fmt::format("Error saving entity {} (asset proxy {}).", GetHierarchyPath(GetTransform()), m_assetProxy.ToString()),
+        this);
+    return nullptr;
+}
+
+UndoOperationPtr RuntimeEditableEntity::CompleteDuplication(bool createUndo) {
+    m_predefinedObjectId.clear();
+    return createUndo ? EntityLifetimeCommand::ForActivationEvent(*this) : nullptr;
+}
+
+DeletedObjectLink* RuntimeEditableEntity::DeleteEntity() {
+    if (EntityCanBeDeleted()) return DeleteEntity(true);
+    Log::Error("Attempted to delete an entity that is explicitly protected against such action.", this);
+    return nullptr;
+}
+
+DeletedObjectLink* RuntimeEditableEntity::DeleteEntity(bool pushUndoCommand) {
+    DeletedObjectLink* const link = IsPredefinedObject() ? &DeletedObjectLink::Create(m_predefinedObjectId, *this) : nullptr;
+    if (link) link->Initialize(*this, false);
+    if (pushUndoCommand) UndoManager::PushAction(EntityLifetimeCommand::ForDeletionEvent(*this, link));
+    DestroyNow(&GetObject());
+    return link;
+}
+
+SceneObject* RuntimeEditableEntity::LoadEntityFromSavedData(const AssetProxy& asset, Transform* parent,
+                                                            std::string_view debugObjectName) {
+    if (asset.IsEmpty()) {
+        Log::Error(fmt::format("Error loading entity from asset proxy {}.", asset.ToString()));
+        return nullptr;
+    }
+    const std::string path = asset.TemplatePath();
+    if (const auto* other = path.empty() ? nullptr : Assets::Load<SceneObject>(path);
+        other && !other->Get<RuntimeEditableEntity>()) {
+        Log::Error(fmt::format("Error loading entity from asset proxy {}.", asset.ToString()));
+        return &SceneObjectUtils::CreateErrorCubeObject(asset, parent, debugObjectName);
+    }
+    return &SceneObjectUtils::InstantiateProp(asset, parent, debugObjectName);
+}
+
+RuntimeEditableEntity& RuntimeEditableEntity::CreateEntityGroup(bool pushUndoCommand, Transform* parent,
+                                                                bool transferSelected) {
+    SceneObject& object = SceneObject::Create("Group");
+    if (parent) object.GetTransform().SetParent(parent, Keep::World);
+
+    auto deferred = RuntimeEditorEvents::DeferCallbacks();  // whoever hears of it must see a group
+    auto& group = object.Add<RuntimeEditableEntity>();
+    group.m_isEntityGroup = true;
+    deferred.Dispose();
+
+    std::vector<UndoOperationPtr> moves;
+    if (transferSelected) moves = TransferSelected(object.GetTransform());
+    if (pushUndoCommand) UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(group));
+    if (pushUndoCommand && transferSelected)
+        UndoManager::PushAction(std::make_shared<AggregateUndoOperation>(std::move(moves)));
+    return group;
+}
+
+std::optional<std::string> RuntimeEditableEntity::GetPredefinedObjectIdOrNull(const SceneObject* obj) {
+    const auto* entity = obj ? obj->Get<RuntimeEditableEntity>() : nullptr;
+    return entity && entity->IsPredefinedObject() ? std::optional(entity->m_predefinedObjectId) : std::nullopt;
+}
+
+void RuntimeEditableEntity::Describe(Type<RuntimeEditableEntity>& t) {
+    using T = RuntimeEditableEntity;
+    t.Name("VYRGames.RuntimeEditor.RuntimeEditableEntity").Base<RuntimeEntityBase>();
+    t.Field("m_predefinedObjectId", &T::m_predefinedObjectId);
+    t.Field("m_isEntityGroup", &T::m_isEntityGroup);
+    t.Field("m_assetProxy", &T::m_assetProxy);
+    t.Field("m_notViewable", &T::m_notViewable);
+    t.Field("m_notSelectable", &T::m_notSelectable);
+    t.Field("m_notVisible", &T::m_notVisible);
+    t.Field("m_dontAllowDelete", &T::m_dontAllowDelete);
+}
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,107 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/behaviour.h"
+#include "engine/scene/scene_object.h"
+#include "game/editor/entities/asset_proxy.h"
+#include "game/editor/entities/object_tree_viewable.h"
+#include "game/editor/undo/undo_manager.h"
+
+namespace VYRGames::RuntimeEditor {
+
+class DeletedObjectLink;
+class EntityRestoreData;
+
+// Makes a scene object a part of the level: listed, selected, undone and saved. It tells RuntimeEditorEvents of its life.
+class RuntimeEntityBase : public engine::Behaviour {
+public:
+    bool m_dontAllowEntityRename = false, m_dontAllowDuplication = false, m_dontAllowReparent = false;
+    bool m_dontAllowSaving = false, m_allowOutline = true;
+    bool Selectable = true;  // for tools, while the game runs
+
+    virtual bool EntityCanBeDuplicated() const { return !m_dontAllowDuplication; }
+    bool EntityCanBeReparented() const { return !m_dontAllowReparent; }
+    bool EntityCanBeRenamed() const { return !m_dontAllowEntityRename; }
+    bool EntityCanBeSaved() const { return !m_dontAllowSaving; }
+    bool AllowOutline() const { return m_allowOutline; }
+
+    virtual std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const = 0;  // null: it cannot be saved
+
+    // A copy beside this one, as an undo step. nullptr: that is not allowed.
+    engine::SceneObject* DuplicateEntity();
+    static void PostProcessDuplicatedChildren(engine::SceneObject& clone);
+    virtual UndoOperationPtr CompleteDuplication(bool createUndo) = 0;
+
+    // Angles come back from a rotation a little changed. So that a level does not creep with every save, an entity that has
+    // not turned since it was given these is saved with them again.
+    void RememberAngles(engine::Vec3 local);
+    engine::Vec3 SavedAngles() const;
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnParentChanged() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<RuntimeEntityBase>&);
+
+protected:
+    RuntimeEntityBase();
+
+private:
+    engine::Vec3 angles_;
+    engine::Quat anglesRotation_;
+};
+
+// A prop that was placed, a group, or a predefined object: one that comes with the scene, and is known there by an id.
+class RuntimeEditableEntity final : public RuntimeEntityBase, public IObjectTreeViewable {
+public:
+    std::string m_predefinedObjectId;
+    AssetProxy m_assetProxy;  // SceneObjectUtils::InstantiateProp sets it. A predefined object needs one to be deleted
+    bool m_isEntityGroup = false;
+    bool m_notViewable = false, m_notSelectable = false, m_notVisible = false, m_dontAllowDelete = false;
+
+    const std::string& PredefinedObjectId() const { return m_predefinedObjectId; }
+    bool IsPredefinedObject() const { return !m_predefinedObjectId.empty(); }
+    bool EntityIsHidden() const { return m_notVisible; }
+    bool EntityCanBeDeleted() const { return !m_dontAllowDelete; }
+    bool IsEntityGroup() const { return m_isEntityGroup; }
+    bool IsSelectable() const { return !m_notSelectable; }
+    engine::Vec3 OriginalScale() const { return m_originalScale; }  // that of its first frame
+    const AssetProxy& AssetData() const { return m_assetProxy; }
+
+    // They destroy the object at once, and give the link that a predefined one leaves. Tools want
+    // SceneObjectUtils::DestroyObject, which minds the children too.
+    DeletedObjectLink* DeleteEntity();  // as an undo step; refuses one that is protected
+    DeletedObjectLink* DeleteEntity(bool pushUndoCommand);
+
+    // For records, which may come from anybody: what is no prop is not made, and a stand-in takes its place.
+    // nullptr: the proxy is empty.
+    static engine::SceneObject* LoadEntityFromSavedData(const AssetProxy&, engine::Transform* parent,
+                                                        std::string_view debugObjectName);
+    static RuntimeEditableEntity& CreateEntityGroup(bool pushUndoCommand, engine::Transform* parent, bool transferSelected);
+    static std::optional<std::string> GetPredefinedObjectIdOrNull(const engine::SceneObject*);
+
+    std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const override;
+    UndoOperationPtr CompleteDuplication(bool createUndo) override;
+
+    bool IsDropTarget() const override { return m_isEntityGroup; }
+    bool CanBeSelectedInHierarchy() const override { return !m_notSelectable; }
+    bool CanBeShownInHierarchy() const override { return !m_notViewable; }
+    bool IsEnabledInHierarchy() const override { return !IsDestroyed() && GetObject().ActiveInHierarchy(); }
+    LanguageKey TreeName() const override;
+
+    void OnStart() override;
+
+    static void Describe(engine::Type<RuntimeEditableEntity>&);
+
+private:
+    engine::Vec3 m_originalScale = engine::Vec3::One();
+};
+
+}  // namespace VYRGames::RuntimeEditor

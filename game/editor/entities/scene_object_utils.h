@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/core/task.h"
+#include "engine/scene/scene_object.h"
+#include "game/editor/entities/asset_proxy.h"
+
+// How tools make, delete and rename the objects of a level.
+namespace VYRGames::RuntimeEditor::SceneObjectUtils {
+
+// The prop keeps the local pose of its template, and its entity learns the proxy. What cannot be made is logged, and a
+// cube with the debug name on it stands in. No undo step: see EntityLifetimeCommand::ForActivationEvent.
+engine::SceneObject& InstantiateProp(const AssetProxy&, engine::Transform* parent = nullptr,
+                                     std::string_view debugName = {});
+engine::Task<engine::Ref<engine::SceneObject>> InstantiatePropAsync(AssetProxy, engine::Ref<engine::Transform> parent = {},
+                                                                    std::string debugName = {});
+engine::SceneObject& CreateErrorCubeObject(const AssetProxy&, engine::Transform* parent, std::string_view debugName);
+
+// Of a prop that was taken out of the game. Levels that name it get an empty object, and lose it when they are saved.
+void RegisterRemovedPropGuid(std::string guid);
+
+// One undo step. Children that may not be deleted move to the root. A predefined object leaves a link, and deleting a link
+// brings its object back: these are the replacements.
+void DestroyObject(engine::SceneObject*, bool selectReplacementObjects);
+
+void RenameObject(engine::SceneObject*, std::string_view name, bool pushUndoCommand = true);  // asks nobody whether it may
+std::string SanitizeName(std::string_view);  // leaves letters, digits, white space, '_' and '-'
+
+// After every change of a pose: joints that hold on to the world take hold where they are now.
+void ResetObjectPosition(engine::SceneObject&);
+
+}  // namespace VYRGames::RuntimeEditor::SceneObjectUtils

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "engine/scene/wired_event.h"
+#include "game/editor/entities/runtime_entity.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// What buttons and keys do to the selection. What changes several objects is one undo step.
+namespace SelectionOperations {
+
+bool CanAnySelectedObjectBeDeleted();
+void DestroySelectedObjects();  // links take the place of predefined ones, and the other way round
+void RestoreSelectedDeletedObjects();
+void DuplicateSelectedObjects();  // a metre to the right, as the camera sees it
+
+void CreateEntityGroup();                                        // asks for its name, and whether it shall be a new one
+RuntimeEditableEntity& CreateNamedGroup(std::string_view name);  // takes the selection
+void AddSelectionToGroup(RuntimeEditableEntity& group);          // groups that are left empty go
+
+inline constinit engine::Event<RuntimeEditableEntity&> OnRevealGroup;  // for trees: show it. They have heard of it by then
+
+}  // namespace SelectionOperations
+
+// The same for templates to wire.
+
+class DeleteSelectionHelper final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> m_onSelectionDeletableChanged;
+
+    void OnStart() override;
+
+    static void Describe(engine::Type<DeleteSelectionHelper>&);
+
+private:
+    void Evaluate();
+
+    bool m_lastEvaluatedDeletableState = false;
+};
+
+class DuplicateSelectionHelper final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<DuplicateSelectionHelper>&);
+};
+
+class CreateGroupHelper final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<CreateGroupHelper>&);
+};
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,81 @@
+#include "game/editor/entity_data/body_data.h"
+
+#include "engine/core/log.h"
+#include "engine/physics/physics.h"
+#include "engine/types/type.h"
+#include "game/driving/breakables/breakable.h"
+#include "game/editor/play_mode.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+
+float RigidbodyData::Mass() const {
+    if (!m_rigidbody) Log::Error("Error getting Rigidbody mass (component missing).", this);
+    return m_rigidbody ? m_rigidbody->Mass() : 0;
+}
+
+// A level that was saved without the body holds a mass of 0.
+void RigidbodyData::SetMass(float mass) {
+    if (!m_rigidbody) Log::Error("Error setting Rigidbody mass (component missing).", this);
+    else if (mass > 0) m_rigidbody->SetMass(mass);
+}
+
+void RigidbodyData::RecordState() {
+    if (m_rigidbody) recordedMass_ = m_rigidbody->Mass();
+}
+
+void RigidbodyData::RestoreState() {
+    if (m_rigidbody && recordedMass_) m_rigidbody->SetMass(*recordedMass_);
+}
+
+void EntityToggleCollidableStateData::OnDataLoaded() {
+    if (m_collidersChildObj) m_collidersChildObj->SetActive(m_isCollidable);
+    else Log::Error("Error setting entity collidable state (object reference missing/unassigned).", this);
+}
+
+void RigidbodyData::Describe(Type<RigidbodyData>& t) {
+    t.Name("RigidbodyData").Base<Behaviour>();
+    t.Field("m_entityGuid", &RigidbodyData::m_entityGuid);
+    t.Field("m_rigidbody", &RigidbodyData::m_rigidbody);
+    t.Property("Saveable_Mass", &RigidbodyData::Mass, &RigidbodyData::SetMass).With(Saveable{"mass"});
+}
+
+void EntityToggleCollidableStateData::Describe(Type<EntityToggleCollidableStateData>& t) {
+    t.Name("EntityToggleCollidableStateData").Base<Behaviour>();
+    t.Field("m_isCollidable", &EntityToggleCollidableStateData::m_isCollidable).With(Saveable{"iscollidable"});
+    t.Field("m_collidersChildObj", &EntityToggleCollidableStateData::m_collidersChildObj);
+}
+
+}  // namespace VYRGames::RuntimeEditor
+
+namespace KRB {
+
+using namespace game;
+
+void SleepOnAwake::OnStart() {
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &SleepOnAwake::OnPlayStateChanged);
+    RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add(this, &SleepOnAwake::SleepAfterFrame);
+}
+
+void SleepOnAwake::OnPlayStateChanged(bool playing) {
+    if (playing) SleepAfterFrame();
+}
+
+Task<> SleepOnAwake::Sleep() {
+    for (BreakableFixedJoint* joint : GetAll<BreakableFixedJoint>(Where::Below)) joint->ProtectDuringSettle();
+    const List<Body*> found = GetAll<Body>(Where::Below);
+    const std::vector<Ref<Body>> bodies(found.begin(), found.end());
+    const auto sleep = [&] {
+        for (const Ref<Body>& body : bodies)
+            if (body && !body->Kinematic()) body->Sleep();
+    };
+    sleep();
+    Physics::Sync();
+    co_await NextFrame(Life());
+    sleep();
+}
+
+void SleepOnAwake::Describe(Type<SleepOnAwake>& t) { t.Name("SleepOnAwake").Base<Behaviour>(); }
+
+}  // namespace KRB

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/task.h"
+#include "engine/physics/body.h"
+#include "game/editor/saving/scene_edit_data.h"
+
+// What props keep of their physics. None of these has rows in the inspector.
+namespace VYRGames::RuntimeEditor {
+
+class RigidbodyData final : public engine::Behaviour, public ISaveableComponentData {
+public:
+    std::string m_entityGuid;
+    engine::Ref<engine::Body> m_rigidbody;
+
+    void RecordState();
+    void RestoreState();
+
+    std::string DataGuid() const override { return m_entityGuid; }
+    static void Describe(engine::Type<RigidbodyData>&);
+
+private:
+    float Mass() const;
+    void SetMass(float);
+
+    std::optional<float> recordedMass_;
+};
+
+class EntityToggleCollidableStateData final : public engine::Behaviour, public ISaveableComponentData {
+public:
+    bool m_isCollidable = true;
+    engine::Ref<engine::SceneObject> m_collidersChildObj;
+
+    std::string DataGuid() const override { return "entity_collidable_state_data"; }
+    void OnDataLoaded() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<EntityToggleCollidableStateData>&);
+};
+
+}  // namespace VYRGames::RuntimeEditor
+
+namespace KRB {
+
+// Lets the bodies of a prop begin at rest, whenever it is made or a run begins, and keeps its joints whole meanwhile.
+class SleepOnAwake final : public engine::Behaviour, public game::IRestoreCallback {
+public:
+    void SleepAfterFrame() { Sleep().Forget(); }
+
+    void OnRestore() override { SleepAfterFrame(); }
+    void OnAwake() override { SleepAfterFrame(); }
+    void OnStart() override;
+
+    static constexpr int kOrder = 1;
+    static void Describe(engine::Type<SleepOnAwake>&);
+
+private:
+    engine::Task<> Sleep();
+    void OnPlayStateChanged(bool playing);
+};
+
+}  // namespace KRB

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/presets/asset_options.h"
+
+// What a level's maker can change about the look of a prop. The shader Props/Looks/Surface knows all their values.
+namespace VYRGames::RuntimeEditor {
+
+class VisibilityData : public Inspector::BaseInspectableData {
+public:
+    bool IsVisible = true;
+    bool m_showInEditorWhenHidden = false;           // as a ghost, so that it can still be selected
+    engine::Ref<engine::Renderer> m_targetRenderer;  // none: that of its object
+    engine::Ref<engine::Material> m_disabledMaterial, m_originalMaterial;
+
+    std::string DataGuid() const override { return "visibility_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<VisibilityData>&);
+
+protected:
+    virtual void CreateVisualPropertyControls(engine::SceneObject& parent) {}  // they are faint while it is hidden
+
+private:
+    void OnPlayStateChanged(bool);
+
+    engine::Ref<canvas::CanvasGroup> SubContentGroup;
+};
+
+// A texture out of a list, how it lies, and the ground that goes with it.
+class TextureData final : public VisibilityData, public game::ISurface {
+public:
+    std::string m_mainTextureKey;
+    int m_rotationIndex = 0;  // quarter turns
+    engine::Vec2 m_tilingValue{1, 1}, m_offsetValue;
+    float m_alpha = 1;
+    bool m_stochastic = false;  // hides that it repeats
+    engine::Ref<Inspector::TexturePropertyOptions> m_mainTextures;
+    engine::Ref<engine::Material> m_transparentMaterial;
+
+    bool SupportsTransparency() const { return bool(m_transparentMaterial); }
+    float EffectiveAlpha() const;  // with that of the tint. Never so faint that it is lost
+    void CopyTilingProperties(const TextureData&);
+    void RotateClockwise() { Rotate(1); }
+    void RotateCounterClockwise() { Rotate(3); }
+
+    const game::SurfaceData& GetSurfaceData(engine::Vec3) const override { return game::SurfaceLibrary::Get(surface_); }
+
+    std::string DataGuid() const override { return "texture_data"; }
+    void ApplyPropertyChanges() override;
+    void OnAwake() override;
+
+    static void Describe(engine::Type<TextureData>&);
+
+private:
+    void CreateVisualPropertyControls(engine::SceneObject& parent) override;
+    void Rotate(int quarters);
+    const Inspector::TexturePropertyOption* ChooseTexture();
+
+    game::SurfaceType surface_ = game::SurfaceType::Default;
+};
+
+// Up to three colours, for three groups of renderers.
+class TintData final : public Inspector::BaseInspectableData {
+public:
+    using Renderers = std::vector<engine::Ref<engine::Renderer>>;
+
+    engine::Colour m_mainTintColor = engine::Colour::White(), m_secondaryTintColor = engine::Colour::White();
+    engine::Colour m_tertiaryTintColor = engine::Colour::White();
+    Renderers mainTargetRenderers, secondaryTargetRenderers, tertiaryTargetRenderers;
+    bool m_hasTintMask = false;  // the main renderers take the second colour too, where their texture is transparent
+    bool m_softEdge = true;      // between these two
+
+    std::string DataGuid() const override { return "tint_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<TintData>&);
+
+private:
+    TextureData* TransparentTexture() const;  // nullptr: the prop cannot be seen through
+
+    float m_lastAppliedTintAlpha = 1;
+};
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "game/editor/entities/markers.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+
+// Poses that a prop keeps besides the one that every entity is saved with.
+namespace VYRGames::RuntimeEditor {
+
+// The pose as numbers to type.
+class TransformData final : public Inspector::BaseInspectableData {
+public:
+    // In the world, but for the scale. They are the transform's own values: tools move it too.
+    engine::Vec3 Position() const;
+    engine::Vec3 Rotation() const;
+    engine::Vec3 Scale() const;
+    void SetPosition(engine::Vec3);
+    void SetRotation(engine::Vec3);
+    void SetScale(engine::Vec3);
+
+    std::string DataGuid() const override { return "transform_data"; }
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<TransformData>&);
+
+private:
+    void OnMoved() { DirtyInspector(); }
+
+    engine::Vec3 typedAngles_;  // they would be read back as others that mean the same
+    engine::Quat typedRotation_;
+};
+
+// Saves something of the pose of a linked child, or else of its own object. An object may have several.
+class LinkedPoseData : public engine::Behaviour, public ISaveableComponentData {
+public:
+    std::string m_entityGuid;
+    engine::Ref<ChildObjLink> m_objLink;
+
+    std::string DataGuid() const override { return m_entityGuid; }
+    static void Describe(engine::Type<LinkedPoseData>&);
+
+protected:
+    engine::Transform& Target() const;
+
+private:
+    std::string LinkGuid() const { return m_objLink ? m_objLink->m_entityGuid : ""; }
+    void SetLinkGuid(const std::string&);
+};
+
+// What these two load waits for OnDataLoaded: the link may come after it.
+class EntityRotationData final : public LinkedPoseData {
+public:
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<EntityRotationData>&);
+
+private:
+    std::optional<engine::Quat> m_loadedRotation;
+};
+
+namespace Props {
+
+class EntityScaleData final : public LinkedPoseData {
+public:
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<EntityScaleData>&);
+
+private:
+    std::optional<engine::Vec3> m_loadedScale;
+};
+
+}  // namespace Props
+}  // namespace VYRGames::RuntimeEditor

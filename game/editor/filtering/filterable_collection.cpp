@@ -1,0 +1,67 @@
+#include "game/editor/filtering/filterable_collection.h"
+
+#include <algorithm>
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/layout.h"
+#include "engine/ui/contains.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Filtering {
+
+void FilterableCollection::Add(IFilterableItem& item) {
+    if (ui::Contains(m_items, &item)) return;
+    m_items.push_back(&item);
+    OnItemAdded.Raise(item);
+}
+
+bool FilterableCollection::Remove(IFilterableItem& item) { return std::erase(m_items, &item) > 0; }
+
+bool FilterableCollection::AnyItemsHidden() const {
+    return std::ranges::any_of(m_items, &IFilterableItem::IsHiddenByAnyFilter);
+}
+
+void FilterableCollection::NotifyFiltersChanged() {
+    OnFiltersModified.Raise();
+    ForceUiRebuildAfterFilterChange();
+}
+
+void FilterableCollection::ForceUiRebuildAfterFilterChange() {
+    List<ui::canvas::LayoutGroup*> groups;
+    for (IFilterableItem* item : m_items) {
+        const auto* component = dynamic_cast<Component*>(item);
+        if (!component) return;  // such lists lay themselves out
+        for (auto* group : component->GetAll<ui::canvas::LayoutGroup>(Where::Above, Inactive::Include))
+            if (!ui::Contains(groups, group)) groups.push_back(group);
+    }
+    for (auto* group : groups) RebuildLayout(group->Rectangle());
+}
+
+void FilterableCollection::Describe(Type<FilterableCollection>& t) {
+    t.Name("VYRGames.RuntimeEditor.Filtering.FilterableCollection").Base<Behaviour>();
+}
+
+void FilterStateHelper::UpdateVisibility() { GetObject().SetActive(!IsHiddenByAnyFilter()); }
+
+void FilterStateHelper::Describe(Type<FilterStateHelper>& t) {
+    t.Name("VYRGames.RuntimeEditor.Filtering.FilterStateHelper").Base<Behaviour>();
+}
+
+void FilterableItemsGroupParent::OnAwake() {
+    if (m_filterableCollection)
+        m_filterableCollection->OnFiltersModified.Add(this, &FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered);
+}
+
+void FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered() {
+    const auto items = GetAll<IFilterableItem>(Where::Below, Inactive::Include);
+    GetObject().SetActive(!std::ranges::all_of(items, &IFilterableItem::IsHiddenByAnyFilter));
+}
+
+void FilterableItemsGroupParent::Describe(Type<FilterableItemsGroupParent>& t) {
+    t.Name("VYRGames.RuntimeEditor.Filtering.FilterableItemsGroupParent").Base<Behaviour>();
+    t.Field("m_filterableCollection", &FilterableItemsGroupParent::m_filterableCollection);
+}
+
+}  // namespace VYRGames::RuntimeEditor::Filtering

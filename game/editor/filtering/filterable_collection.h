@@ -1,0 +1,52 @@
+#pragma once
+
+#include <span>
+
+#include "engine/core/event.h"
+#include "engine/scene/behaviour.h"
+#include "game/editor/filtering/filterable.h"
+
+namespace VYRGames::RuntimeEditor::Filtering {
+
+// The items of one list, for its filters. It does not own them: an item is removed before it ends.
+class FilterableCollection final : public engine::Behaviour {
+public:
+    engine::Event<IFilterableItem&> OnItemAdded;
+    engine::Event<> OnFiltersModified;
+
+    std::span<IFilterableItem* const> Items() const { return m_items; }
+    void Add(IFilterableItem&);  // each once
+    bool Remove(IFilterableItem&);
+    void ClearItems() { m_items.clear(); }
+    bool AnyItemsHidden() const;
+    void NotifyFiltersChanged();  // also lays out anew what holds the items
+
+    static void Describe(engine::Type<FilterableCollection>&);
+
+private:
+    void ForceUiRebuildAfterFilterChange();
+
+    std::vector<IFilterableItem*> m_items;
+};
+
+// Switches its object off while a filter hides it.
+class FilterStateHelper final : public engine::Behaviour, public FilterState {
+public:
+    static void Describe(engine::Type<FilterStateHelper>&);
+
+protected:
+    void UpdateVisibility() override;
+};
+
+// A heading that goes when all items below it are hidden.
+class FilterableItemsGroupParent final : public engine::Behaviour {
+public:
+    engine::Ref<FilterableCollection> m_filterableCollection;
+
+    void EnableSelfIfChildItemsUnfiltered();
+    void OnAwake() override;
+
+    static void Describe(engine::Type<FilterableItemsGroupParent>&);
+};
+
+}  // namespace VYRGames::RuntimeEditor::Filtering

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/render/camera.h"
+#include "engine/ui/event_system.h"
+#include "game/editor/free_camera/free_camera_input.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// Flies the camera on or below its object by mouse, keys and fingers, at a steady height over the terrain. FreeCameraInput lists the
+// gestures. The object is moved, and the camera is turned.
+class FreeCamera final : public engine::Behaviour {
+public:
+    FreeCameraInput::Settings m_input;
+    bool m_smoothInput = true;  // input fades over the next frames, by these shares a frame:
+    float m_smoothMovementDamping = 0.1f, m_smoothRotationDamping = 0.1f;
+    float m_boundsFocusViewportRegion = 0.5f;  // share of the view that a focused box fills
+    engine::Vec2 m_focusLerpTime{0.25f, 1};    // seconds of the shortest and of the longest glide
+    float m_moveSpeed = 1, m_lookSpeed = 1, m_orbitSpeed = 1;
+    uint32_t m_terrainLayerMask = 0;
+    float m_terrainCastMaxDistance = 200;  // 0: it does not follow the terrain
+    float m_minGroundClearance = 1;        // 0: it may go below
+
+    // Glides there without turning, and takes no input meanwhile.
+    void Focus(engine::Vec3 point, float distance);
+    void Focus(const engine::Bounds&);
+    bool IsFocusing() const { return m_focusRoutine.has_value(); }
+
+    void Enable(bool);  // its object
+    void ZeroInput() { input_.m_movementInput = {}, input_.m_rotationInput = {}; }
+
+    // Never beyond 86 degrees up or down. A positive pitch looks up.
+    static engine::Quat AddRotation(engine::Quat, float yaw, float pitch);
+
+    void OnEnable() override { keepsKeys_.emplace(); }
+    void OnLateUpdate() override;
+    void OnDisable() override;
+
+    static void Describe(engine::Type<FreeCamera>&);
+
+private:
+    struct Glide {
+        engine::Vec3 start, goal;
+        float seconds, done = 0;
+    };
+
+    engine::Camera& Eye() const { return *engine::Ref(Get<engine::Camera>(engine::Where::Below)); }
+    void StepGlide();
+    void TryFocusFromDoubleTap(engine::Vec2 screen);
+    void Turn();
+    void Move();
+    void Fade();
+    std::optional<float> TryGetTerrainHeight() const;  // of the camera above it
+
+    FreeCameraInput input_;
+    std::optional<engine::ui::NavigationPause> keepsKeys_;  // else W would wander into a search field
+    std::optional<Glide> m_focusRoutine;
+};
+
+}  // namespace VYRGames::RuntimeEditor

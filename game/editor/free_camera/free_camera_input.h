@@ -1,0 +1,61 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "engine/types/record.h"
+#include "game/editor/viewport/pointer.h"
+
+namespace VYRGames::RuntimeEditor {
+
+enum class FreeCameraControlMode { None, Orbit, Pan, Dolly, Look };
+
+// What the player asks of the free camera. Only presses that begin outside the interface count.
+//     right button          looks; W A S D or the arrows fly, Q and E sink and rise, Shift is fast
+//     middle button         pans
+//     Alt and a button      left orbits, middle glides over the ground, right moves in and out
+//     one finger            glides, or rises and sinks when the camera looks at the horizon
+//     two fingers           turn, tilt and pinch
+//     double click or tap   focuses
+class FreeCameraInput {
+public:
+    struct Settings {
+        float m_horizonAngleLow = 1, m_horizonAngleHigh = 20;  // degrees below and above it that still count
+        float m_mouseDollySpeed = 25, m_keyboardMoveSpeed = 50, m_keyboardFastSpeedMultiplier = 5;
+        float m_touchGlideMultiplier = 20, m_touchElevationMultiplier = 20;
+        float m_touchZoomMultiplier = 10, m_touchOrbitMultiplier = 90;
+
+        static void Describe(engine::Type<Settings>&);
+    };
+    static constexpr float kLeastSquare = 0.001f;  // of an input that counts
+
+    void Read(const Settings&, engine::Vec3 cameraForward);  // once a frame
+
+    // These stay as they are while nothing new is asked, so that the camera can let them fade.
+    engine::Vec3 m_movementInput;            // in the camera's space
+    bool m_useDeltaTimeForMovement = false;  // it is for a second, not a frame
+    bool glides = false;                     // x and y are right and back over the ground
+    engine::Vec2 m_rotationInput;            // yaw and pitch, degrees a frame
+    bool orbits = false;
+
+    // Of this frame:
+    FreeCameraControlMode mode = FreeCameraControlMode::None;
+    std::optional<engine::Vec2> doubleTap;
+
+private:
+    void ReadDoubleClick();
+    void ProcessKeyboardInput(const Settings&);
+    void ProcessTouchDoubleTapFocus();
+    void ProcessTouchInput(const Settings&, engine::Vec3 cameraForward);
+    void ReadTwoFingers(const Settings&, const engine::Touch&, const engine::Touch&);
+    void Move(engine::Vec3, bool speed, bool overGround);
+    void Turn(engine::Vec2, bool orbit);
+
+    std::array<bool, 3> heldOutsideUi_{};  // mouse buttons
+    std::array<bool, 2> ownFingers_{};     // began outside the interface, and no tool has claimed them
+    VYRFramework::DoubleClickHelper m_mouseDoubleClickHelper;
+    engine::Vec2 m_focusTapPosition;  // of the first of two, in shares of the screen
+    std::optional<double> m_touchFocusTapTime;
+};
+
+}  // namespace VYRGames::RuntimeEditor

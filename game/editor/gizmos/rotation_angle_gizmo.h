@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/core/colour.h"
+#include "game/framework/rendering/shader_values.h"
+
+namespace VYRGames::RuntimeEditor::RuntimeGizmos {
+
+// A copy of the material of the renderer beside it, for that one alone.
+class RendererMaterialSource final : public VYRFramework::Rendering::MaterialSource {
+public:
+    engine::Material* Material() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<RendererMaterialSource>&);
+
+private:
+    engine::Ref<engine::Material> own_;
+};
+
+// Tells a material which sector of a disc to show. Angles are degrees.
+class RotationAngleGizmo final : public engine::Behaviour {
+public:
+    engine::Ref<VYRFramework::Rendering::MaterialSource> m_materialSource;
+
+    engine::Colour GizmoColor();
+    void SetGizmoColor(engine::Colour);
+    bool ShowAngles();
+    void SetShowAngles(bool);
+    float Angle0();
+    void SetAngle0(float);
+    float Angle1();
+    void SetAngle1(float);
+
+    static void Describe(engine::Type<RotationAngleGizmo>&);
+
+private:
+    engine::Material& GetMaterial();
+
+    engine::Ref<engine::Material> m_mat;
+};
+
+}  // namespace VYRGames::RuntimeEditor::RuntimeGizmos

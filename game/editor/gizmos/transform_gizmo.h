@@ -1,0 +1,104 @@
+#pragma once
+
+#include "engine/assets/data_asset.h"
+#include "engine/render/camera.h"
+#include "game/editor/gizmos/gizmo_geometry.h"
+#include "game/editor/handles/input_settings.h"
+#include "game/editor/transformation/transform_tools_helper.h"
+#include "game/editor/viewport/pointer.h"
+
+namespace VYRGames::RuntimeEditor::Handles {
+
+// Lengths are shares of the gizmo's distance from the camera.
+class TransformGizmoStyling final : public engine::DataAsset {
+public:
+    engine::Colour32 ColorX{255, 0, 0, 204}, ColorY{0, 255, 0, 204}, ColorZ{0, 0, 255, 204}, ColorAll{178, 178, 178, 204};
+    engine::Colour32 ColorSelected{255, 255, 0, 204}, ColorHovered{255, 191, 0, 204};
+    float HandleWidth = 0.003f, HandleLength = 0.25f;
+
+    static void Describe(engine::Type<TransformGizmoStyling>&);
+};
+
+// A thing to grab, drawn at the pivot of the selection and always of one size on the screen. This class has the pointer and
+// the drag; those below it have the shape, and what a drag does. Disabling it cancels a drag.
+class TransformGizmo : public engine::Behaviour {
+public:
+    enum class Axis { None, X, Y, Z, Any };
+
+    engine::Ref<TransformGizmoStyling> m_style;  // none: the defaults
+    engine::Ref<Transformation::TransformToolsHelper> m_transformHelper;
+    float m_minSelectedDistanceCheck = 0.01f;  // by which the pointer may miss
+    float m_sizeMultiplier = 1;
+    engine::WiredEvent<engine::Vec3> m_onGizmoPositionUpdate;
+
+    bool IsTransforming() const { return m_isTransforming; }
+    engine::Vec3 Pivot() const { return m_pivot; }               // stays where it is during a drag
+    float GetDistanceMultiplier(engine::Vec3 worldPivot) const;  // makes metres of the lengths
+
+    // Each flips the selected objects about their own pivots, as one undo step.
+    void MirrorX() { Mirror({-1, 1, 1}); }
+    void MirrorZ() { Mirror({1, 1, -1}); }
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    void OnDisable() override;
+
+    static constexpr int kOrder = -1;  // it claims a press before the selector sees it
+    static void Describe(engine::Type<TransformGizmo>&);
+
+protected:
+    using Points = TransformGizmoInternal::Points;
+    using AxisVectors = std::array<Points, 3>;
+    using Item = Transformation::TransformationItem;
+
+    virtual Transformation::TransformationType TransformationType() const = 0;
+    virtual void UpdateGizmo() = 0;  // builds the shape
+    virtual void RenderGizmo() const = 0;
+    virtual Axis UpdateFromPointer(const engine::Ray&) = 0;  // the handle under the pointer
+    virtual void OnStartGizmoDrag() {}
+    virtual void HandleApplyTransformation(Transformation::TransformOperation&) = 0;  // each frame of a drag
+    virtual void ResetTransformingState() {}
+
+    static bool UseCenterPivot() { return InputSettings::TransformFromCenterPoint(); }
+    static bool UseGlobalAxes() { return InputSettings::TransformInWorldSpace(); }
+    static constexpr Axis AxisAt(int index) { return Axis(index + 1); }
+    static constexpr int IndexOf(Axis axis) { return int(axis) - 1; }
+    static Axis NearestAxis(const AxisVectors&, float (*measure)(std::span<const engine::Vec3>, const engine::Ray&),
+                            const engine::Ray&, float threshold);  // of equals the first
+
+    const TransformGizmoStyling& Style() const { return *m_style; }
+    const TransformGizmoInternal::Axes& GizmoAxes() const { return m_axes; }
+    Axis CurrentAxis() const { return m_currentAxis; }  // hovered or dragged
+    float Reach(float size) const { return (m_minSelectedDistanceCheck + size) * GetDistanceMultiplier(m_pivot); }
+    float Stepped(float value, float increment) const;  // while the player wants steps
+    engine::Colour ResolveHandleColor(Axis, bool isCurrentHandle) const;
+
+    const engine::Camera& ViewCam() const { return *m_viewCamera; }
+    engine::Vec3 TowardsCamera() const;  // from the pivot; of length 1
+    engine::Vec2 PointerPos() const { return m_pointerPos; }
+    engine::Vec2 PointerDelta() const { return m_pointerDelta; }
+    PointerDescription CurrentInputPointer() const { return m_pointerDescription; }
+    std::optional<engine::Vec3> PointerOnPlane(engine::Vec3 normal) const;  // through the pivot
+
+private:
+    bool UpdateInput();  // true: the pointer went down now
+    void Hover(bool pressed);
+    void ContinueDrag();
+    void EndDrag(bool cancelled);
+    bool EvaluateGizmoPosition();  // false: there is nothing to stand at
+    void RenderGizmoToScreen(engine::Camera&);
+    void Mirror(engine::Vec3 signs);
+
+    engine::Ref<engine::Camera> m_viewCamera;  // during a drag, that of its beginning
+    Transformation::TransformationItems items_;
+    TransformGizmoInternal::Axes m_axes;
+    engine::Vec3 m_pivot;
+    Axis m_currentAxis = Axis::None;
+    bool m_hasSelection = false, m_isTransforming = false, m_pointerActive = false;
+    engine::Vec2 m_pointerPos, m_pointerDelta;
+    PointerDescription m_pointerDescription;
+    PointerToken m_consumeInputToken;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Handles

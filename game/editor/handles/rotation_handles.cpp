@@ -1,0 +1,111 @@
+#include "game/editor/handles/rotation_handles.h"
+
+#include "engine/types/type.h"
+#include "game/editor/viewport/pointer.h"
+#include "game/editor/viewport/selection.h"
+#include "game/editor/viewport/view_camera.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Handles {
+namespace {
+
+using Transformation::TransformationUtils::RotateAround;
+
+constexpr Vec3 kAxes[] = {Vec3::Right(), Vec3::Up(), Vec3::Forward()};
+
+Vec3 TowardsViewer(Vec3 axis, Vec3 view) { return Dot(axis, view) < 0 ? axis : -axis; }
+
+}  // namespace
+
+std::optional<RotationHandleBase::RotationAxis> RotationHandleBase::TryGetRotationAxis(Vec3 view) const {
+    const Item* dragged = Helper().IsDragging() ? Helper().DragOperation()->First() : nullptr;
+    const SceneObject* selected = Selection::FirstSelectedAncestor();
+    if (!dragged && !selected) return {};
+    RotationAxis found = GetRotationAxis(view, dragged ? dragged->state.rotation : selected->GetTransform().Rotation());
+    found.pivot = dragged ? dragged->GetInitialWorldPivot() : Transformation::TransformationUtils::GetPivotPoint(*selected);
+    return found;
+}
+
+void RotationHandleBase::OnDragBegun(Vec2, Operation&, const Camera&) {
+    if (const auto* item = Get<Ring::ToolRingItem>()) m_lockToken = item->m_toolRing->LockToolRing();
+}
+
+void RotationHandleBase::ProcessDrag(Vec2 position, Operation& operation, const Camera& camera) {
+    auto* onRing = Get<Ring::ToolRingItem>();
+    const std::optional<RotationAxis> about = TryGetRotationAxis(camera.GetTransform().Forward());
+    if (!onRing || !about) return;
+
+    // From the middle of the ring, which need not lie over the pivot: else the first step would be a jump.
+    const Vec2 spoke = position - Flat(onRing->m_toolRing->GetTransform().Position());
+    const float start = onRing->Angle(), angle = Ring::WrapAngle(std::atan2(spoke.x, spoke.y) / kRadians);
+    for (const Item& item : operation.Items()) {
+        item.GetTransform().SetPose(item.state.position, item.state.rotation);
+        RotateAround(item.GetTransform(), about->pivot, Quat::AngleAxis(angle - start, about->axis));
+    }
+    m_onAngleChanged.Raise(start, angle);
+    operation.NotifyTransformationModified();
+    onRing->SetPositionOnRing(angle);
+}
+
+float RotationHandleBase::TurnToNextStep(float angle, float step) {
+    constexpr float kCountsAsOnStep = 0.02f;
+    const float past = angle - std::floor(angle / step) * step;
+    return past < kCountsAsOnStep * step ? step : step - past;
+}
+
+void RotationHandleBase::OnPressed() {
+    const Camera* camera = ViewCamera::Active();
+    if (!m_incrementOnClick || IsDragging() || !camera) return;
+    const std::optional<RotationAxis> about = TryGetRotationAxis(camera->GetTransform().Forward());
+    if (!about) return;
+
+    // Angles come back a hair short of the step that they were turned to, and the tap would then only add that hair.
+    constexpr float kHair = 0.001f;
+    const float now = Dot(Selection::FirstSelectedAncestor()->GetTransform().EulerAngles(), kAxes[about->index]);
+    const float step = 90.f / float(1 << std::clamp(m_clickRotationIncrementFactor, 0, 3));
+    const Quat turn =
+        Quat::AngleAxis(TurnToNextStep(std::round(now / kHair) * kHair + kHair / 10, step), kAxes[about->index]);
+    Helper().TransformSelection(TransformationType(), [&](const Item& item) {
+        RotateAround(item.GetTransform(), item.GetCurrentWorldPivot(), turn);
+    });
+}
+
+RotationHandleBase::RotationAxis RotationHandle::GetRotationAxis(Vec3 view, Quat rotation) const {
+    const int index = int(m_axis);
+    return {m_space == Space::World ? kAxes[index] : TowardsViewer(rotation * kAxes[index], view), index};
+}
+
+RotationHandleBase::RotationAxis DynamicViewAxisRotationHandle::GetBestAxis(Vec3 view, Quat rotation) {
+    const Vec3* best = std::ranges::max_element(kAxes, {}, [&](Vec3 axis) { return std::abs(Dot(rotation * axis, view)); });
+    return {TowardsViewer(rotation * *best, view), int(best - kAxes)};
+}
+
+void RotationHandleBase::Describe(Type<RotationHandleBase>& t) {
+    t.Name("VYRGames.RuntimeEditor.Handles.RotationHandleBase").Base<TransformHandle>();
+    t.Field("m_incrementOnClick", &RotationHandleBase::m_incrementOnClick);
+    t.Field("m_clickRotationIncrementFactor", &RotationHandleBase::m_clickRotationIncrementFactor);
+    t.Field("m_onAngleChanged", &RotationHandleBase::m_onAngleChanged);
+}
+
+void Describe(Type<RotationHandle::Axis>& t) {
+    using enum RotationHandle::Axis;
+    t.Name("VYRGames.RuntimeEditor.Handles.RotationHandle+Axis").Value("X", X).Value("Y", Y).Value("Z", Z);
+}
+
+void Describe(Type<RotationHandle::Space>& t) {
+    using enum RotationHandle::Space;
+    t.Name("VYRGames.RuntimeEditor.Handles.RotationHandle+Space").Value("Local", Local).Value("World", World);
+}
+
+void RotationHandle::Describe(Type<RotationHandle>& t) {
+    t.Name("VYRGames.RuntimeEditor.Handles.RotationHandle").Base<RotationHandleBase>();
+    t.Field("m_axis", &RotationHandle::m_axis);
+    t.Field("m_space", &RotationHandle::m_space);
+}
+
+void DynamicViewAxisRotationHandle::Describe(Type<DynamicViewAxisRotationHandle>& t) {
+    t.Name("VYRGames.RuntimeEditor.Handles.DynamicViewAxisRotationHandle").Base<RotationHandleBase>();
+}
+
+}  // namespace VYRGames::RuntimeEditor::Handles

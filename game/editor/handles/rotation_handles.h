@@ -1,0 +1,72 @@
+#pragma once
+
+#include "game/editor/handles/transform_handle.h"
+#include "game/editor/ring/tool_ring.h"
+
+namespace VYRGames::RuntimeEditor::Handles {
+
+// An item of a tool ring. Dragged around the ring, it turns the selection as far; a tap turns it on to the next step.
+class RotationHandleBase : public TransformHandle {
+public:
+    struct RotationAxis {
+        engine::Vec3 axis;
+        int index;  // 0, 1, 2: x, y, z
+        engine::Vec3 pivot = {};
+    };
+
+    bool m_incrementOnClick = true;
+    int m_clickRotationIncrementFactor = 0;             // so often the step of 90 degrees is halved, up to 3 times
+    engine::WiredEvent<float, float> m_onAngleChanged;  // where on the ring it began, and where it is
+
+    // Of the first object: as it stood when the drag began, or as it stands. None: nothing is selected.
+    std::optional<RotationAxis> TryGetRotationAxis(engine::Vec3 viewDirection) const;
+    static float TurnToNextStep(float angle, float step);
+
+    static void Describe(engine::Type<RotationHandleBase>&);
+
+protected:
+    virtual RotationAxis GetRotationAxis(engine::Vec3 viewDirection, engine::Quat rotation) const = 0;
+
+private:
+    Transformation::TransformationType TransformationType() const override {
+        return Transformation::TransformationType::Rotation;
+    }
+    void OnPressed() override;
+    void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
+    void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
+    void OnDragEnded() override { m_lockToken.Dispose(); }
+
+    Ring::ToolRing::LockToken m_lockToken;
+};
+
+// About one axis. One of the object is taken so that it points to the viewer.
+class RotationHandle final : public RotationHandleBase {
+public:
+    enum class Axis { X, Y, Z };
+    enum class Space { Local, World };
+
+    Axis m_axis = Axis::Y;
+    Space m_space = Space::Local;
+
+    static void Describe(engine::Type<RotationHandle>&);
+
+private:
+    RotationAxis GetRotationAxis(engine::Vec3 viewDirection, engine::Quat rotation) const override;
+};
+void Describe(engine::Type<RotationHandle::Axis>&);
+void Describe(engine::Type<RotationHandle::Space>&);
+
+// About the object's axis that points most to the viewer.
+class DynamicViewAxisRotationHandle final : public RotationHandleBase {
+public:
+    static RotationAxis GetBestAxis(engine::Vec3 viewDirection, engine::Quat rotation);
+
+    static void Describe(engine::Type<DynamicViewAxisRotationHandle>&);
+
+private:
+    RotationAxis GetRotationAxis(engine::Vec3 view, engine::Quat rotation) const override {
+        return GetBestAxis(view, rotation);
+    }
+};
+
+}  // namespace VYRGames::RuntimeEditor::Handles

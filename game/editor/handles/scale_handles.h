@@ -1,0 +1,44 @@
+#pragma once
+
+#include "game/editor/handles/transform_handle.h"
+
+namespace VYRGames::RuntimeEditor::Handles {
+
+// Twice as far from the middle of the ring is twice the size. Each object scales about its own pivot.
+class ScaleHandle : public TransformHandle {
+public:
+    engine::Ref<engine::Transform> m_toolRingCenter;
+
+    static void Describe(engine::Type<ScaleHandle>&);
+
+protected:
+    Transformation::TransformationType TransformationType() const override {
+        return Transformation::TransformationType::Scale;
+    }
+    void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
+    void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
+
+    virtual float Factor(engine::Vec2 displacement, engine::Vec2 atFirst) const {
+        return Length(displacement) / Length(atFirst);
+    }
+    virtual engine::Vec3 FixedPoint(const Item& item) const { return item.GetInitialWorldPivot(); }
+
+private:
+    engine::Vec2 m_startCenter, m_startDisplacement;
+};
+
+// All grows from the middle of the first object's base, which stays on the ground. Beyond the middle of the ring it stays
+// as small as it can be.
+class GrowScaleHandle final : public ScaleHandle {
+public:
+    static void Describe(engine::Type<GrowScaleHandle>&);
+
+private:
+    void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
+    float Factor(engine::Vec2 displacement, engine::Vec2 atFirst) const override;
+    engine::Vec3 FixedPoint(const Item&) const override { return m_gizmoHandlePointBase; }
+
+    engine::Vec3 m_gizmoHandlePointBase;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Handles

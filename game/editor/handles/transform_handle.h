@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/render/camera.h"
+#include "game/editor/handles/selection_handle.h"
+#include "game/editor/transformation/transform_tools_helper.h"
+
+namespace VYRGames::RuntimeEditor::Handles {
+
+// A handle whose drag moves, turns or scales the selection, through the TransformToolsHelper at or above it. On a tool ring
+// it leaves its place while it is dragged.
+class TransformHandle : public SelectionDragHandleBase {
+public:
+    static void Describe(engine::Type<TransformHandle>&);
+
+protected:
+    using Item = Transformation::TransformationItem;
+    using Operation = Transformation::TransformOperation;
+
+    virtual Transformation::TransformationType TransformationType() const = 0;
+    virtual void OnDragBegun(engine::Vec2 position, Operation&, const engine::Camera&) {}
+    virtual void ProcessDrag(engine::Vec2 position, Operation&, const engine::Camera&) = 0;
+    virtual void OnDragEnded() {}
+
+    Transformation::TransformToolsHelper& Helper() const;
+    void PlaceAt(engine::Vec2 screen);
+    static std::optional<engine::Vec3> TryRaycastToObjPlane(const engine::Camera&, engine::Vec3 point, engine::Vec3 normal,
+                                                            engine::Vec2 screen);
+
+private:
+    void BeginDrag(engine::Vec2) final;
+    void Drag(engine::Vec2 position, engine::Vec2 delta) final;
+    void EndDrag(bool cancelled) final;
+};
+
+// Greys out the handle beside it where the selection does not allow the action.
+class ProtectionsHandleValidator final : public engine::Behaviour, public IHandleValidator {
+public:
+    enum class Action { Position, Rotation, Scale, Delete, Duplicate };  // the first three need one object, the others all
+
+    Action m_action = Action::Position;
+
+    void ValidateSelection(ValidationArgs&) const override;
+
+    static void Describe(engine::Type<ProtectionsHandleValidator>&);
+};
+void Describe(engine::Type<ProtectionsHandleValidator::Action>&);
+
+}  // namespace VYRGames::RuntimeEditor::Handles

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/core/colour.h"
+#include "game/editor/inspector/names.h"
+
+// Marks that tell the inspector how to show a data component, given in its Describe. Texts are literals.
+//     t.Name("TintData").Base<BaseInspectableData>().With(InspectorOrderAttribute{-10}, InspectableGroupingAttribute{"Tint"});
+//     t.Field("m_text", &Banner::m_text).With(Saveable{"text"}, InspectableConditionalAttribute{"m_isTextMode"});
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// ---- On a class. Those of its bases don't count.
+
+struct InspectorOrderAttribute {
+    int Order = 0;  // lower sections come first
+};
+struct InspectableGroupingAttribute {
+    std::string_view Key;  // of the section's title
+};
+struct InspectableGroupingDynamicAttribute {
+    std::string_view MethodName;  // a described method that gives the title as a LanguageKey
+};
+struct DisallowInspectMultipleObjectsAttribute {};  // each object gets rows of its own
+
+// ---- On a member, or on the method of a button.
+
+enum class InspectableConditionType {
+    Boolean,  // a bool, which is read once, or an ObservableBool, which is followed. Describe that as a Passing field
+    NotNull,  // a Ref
+};
+struct InspectableConditionalAttribute {
+    std::string_view Name;  // of the described member that says whether the row is shown
+    InspectableConditionType Condition = InspectableConditionType::Boolean;
+};
+
+struct ColorControlOptionsAttribute {
+    engine::Colour DefaultColor = engine::Colour::White();
+    bool AllowTransparency = false;
+};
+struct PopupControlOptionsAttribute {
+    bool HideItemNames = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "engine/scene/behaviour.h"
+#include "game/editor/inspector/attributes.h"
+#include "game/framework/assets/resource_owner.h"
+#include "game/framework/saving/serialization_helper.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// A component of a level object whose saved values a level's maker can change. A class says under which name they are saved
+// (DataGuid), how the scene follows them, and which rows edit them; this base decides when. See README.md for an example.
+// It is the ResourceOwner of what it loads: that is released when it is destroyed.
+class BaseInspectableData : public engine::Behaviour, public ISaveableComponentData, public ResourceOwner {
+public:
+    enum class ApplyChangeReason {
+        None,
+        Enabled,
+        DataLoaded,
+        Inspector,
+        EditorValidate,
+        ContextMenu,
+        PreGeneratePreviewTexture
+    };
+
+    static inline bool DisableGizmos = false;
+
+    static bool IsLoadInProgress();
+    static bool IsPlacingProp();  // the player is taking one out of the catalogue
+    static bool IsEditing();      // a level editor runs, and is not in play mode
+
+    virtual void ApplyPropertyChanges() {}                         // makes the scene follow the values
+    virtual void CreateControlsUI(engine::SceneObject& parent) {}  // for the editor, with InspectorControlFactory
+    virtual void CreateControlsUI(doc::Element& parent) {}         // for the garage
+    virtual std::string GlobalSettingsTag() const { return {}; }   // of the settings panel that shows it while it is enabled
+
+    void Apply(ApplyChangeReason);  // ApplyPropertyChanges, with a reason that it can ask for
+    void OnBeforeGeneratePreviewTexture() { Apply(ApplyChangeReason::PreGeneratePreviewTexture); }
+
+    // Overrides call these too: the first three before their own work, OnDataLoaded after it.
+    void OnEnable() override;  // applies: at once, or when the load or the placing that runs is over
+    void OnDisable() override;
+    void OnDestroy() override;
+    void OnDataLoaded() override { Apply(ApplyChangeReason::DataLoaded); }
+
+    static void Describe(engine::Type<BaseInspectableData>&);
+
+protected:
+    virtual void OnEnableStateChanged(bool enabled) {}
+    virtual void OnDrawGizmo() {}  // after each camera of the editor, while it is registered
+
+    ApplyChangeReason ChangeReason() const { return m_changeReason; }  // None outside Apply
+    bool IsChanging(std::string_view memberName) const;      // by an edit that is not committed, or by the load that runs
+    void CopyProperties(const BaseInspectableData& source);  // the saved ones. Nothing is applied
+
+    // For values that changed behind the inspector's back: its rows show them after this frame.
+    void DirtyInspector() const;
+    void DirtyInspectorForMember(std::string_view name) const { DirtyInspectorForMembers({name}); }
+    void DirtyInspectorForMembers(std::initializer_list<std::string_view> names) const;
+
+    void RegisterGizmo();
+    void UnregisterGizmo();
+
+private:
+    static void DrawGizmos(engine::Camera&);
+
+    ApplyChangeReason m_changeReason = ApplyChangeReason::None;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

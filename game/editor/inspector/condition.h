@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/editor/inspector/attributes.h"
+#include "game/framework/ui/binding/observable_value.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// Whether the row of a member is shown, as its InspectableConditionalAttribute says. Without one: always.
+class Condition {
+public:
+    Condition() = default;
+    explicit Condition(const engine::Member& shown);  // a mark that names something unfit is logged, and counts as none
+
+    bool Holds(const IInspectable&) const;
+    engine::Subscription Follow(IInspectable&, std::function<void(bool holds)>) const;  // only an ObservableBool ever tells
+
+private:
+    ObservableBool* ObservableOf(const IInspectable&) const;
+
+    const engine::Member* member_ = nullptr;
+    InspectableConditionType type_ = InspectableConditionType::Boolean;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

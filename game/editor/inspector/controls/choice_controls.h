@@ -1,0 +1,95 @@
+#pragma once
+
+#include <string>
+
+#include "engine/scene/wired_event.h"
+#include "game/editor/inspector/controls/member_control.h"
+
+namespace engine::ui::canvas {
+class Dropdown;
+}
+
+// Rows whose every change is an edit of its own.
+namespace VYRGames::RuntimeEditor::Inspector {
+
+class ToggleControl final : public InspectorMemberControl {
+public:
+    engine::Ref<canvas::Toggle> m_toggle;
+    engine::Ref<canvas::Label> m_conditionText;
+    engine::Ref<engine::SceneObject> m_EnabledObject;
+    engine::WiredEvent<bool> m_onToggleChange;      // the condition has changed
+    engine::WiredEvent<bool> m_fulfilledCondition;  // after every change by the player
+
+    // A toggle that asks for more than one of something. The text is given how many there are, and `maxAmount`.
+    static ToggleControl& CreateToggleConditionProperty(const AssetKey&, LanguageKey conditionText, int maxAmount,
+                                                        const engine::Member&, const LanguageKey& name,
+                                                        engine::Transform& parent);
+    void RegisterActionConditionCallback(IInspectable&, std::function<void()>);
+    void RegisterIntConditionCallback(IInspectable&, std::function<int()> amount);
+    void OnConditionChanged(bool met);  // for templates to call
+
+    void SetGroup(std::string id) { m_groupId = std::move(id); }  // when one of a group goes on, the others go off
+
+    void OnAwake() override;
+    void OnEnable() override;
+    static void Describe(engine::Type<ToggleControl>&);
+
+private:
+    void UpdateDisplay() override;
+    void OnTargetUnregistered(const engine::Ref<IInspectable>&) override;
+    void OnToggled(bool on);
+    void Turn(bool on);
+    bool HasCondition() const;
+    int CurrentAmount() const;
+
+    LanguageKey conditionText;
+    int MaxAmount = 0;
+    BoundCallbacks<void()> m_conditionCallbacks;
+    BoundCallbacks<int()> m_conditionAmountCallback;
+    std::string m_groupId;
+};
+
+// Colours a label by the state of a toggle.
+class ToggleLabelColor final : public engine::Behaviour {
+public:
+    engine::Ref<canvas::Toggle> m_toggle;  // none: the nearest above
+    engine::Ref<canvas::Label> m_label;
+    engine::Colour m_offColor = engine::Colour::White(), m_onColor = engine::Colour::Black();
+
+    void OnLateUpdate() override;  // toggles may be set without telling
+    static void Describe(engine::Type<ToggleLabelColor>&);
+};
+
+// One of a list of values.
+class DropdownPresetControl : public InspectorMemberControl {
+public:
+    engine::Ref<canvas::Dropdown> m_dropdown;
+
+    void SetOptions(std::vector<engine::Value> values, const std::vector<std::string>& texts);
+    static std::string FormatKeys(std::string_view key);  // "MaxSpeed" gives "Max Speed"
+
+    void OnAwake() override;
+    static void Describe(engine::Type<DropdownPresetControl>&);
+
+protected:
+    void UpdateDisplay() override;
+    virtual engine::Value ValueOf(int chosen) const { return m_options.at(chosen); }
+
+    std::vector<engine::Value> m_options;
+
+private:
+    void OnChosen(int chosen);
+};
+
+// The values of the member's enumeration; of flags, any number of them.
+class EnumControl final : public DropdownPresetControl {
+public:
+    static void Describe(engine::Type<EnumControl>&);
+
+private:
+    void InitFromMemberAttributes(const engine::Member&) override;
+    void UpdateDisplay() override;
+    engine::Value ValueOf(int chosen) const override;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

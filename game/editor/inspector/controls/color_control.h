@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/editor/inspector/controls/popup_control.h"
+#include "game/editor/inspector/member_values.h"
+
+namespace VYRFramework {
+class ColorPickerGroup;
+}
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+class ColorPickerPopup final : public InspectorPopup {
+public:
+    engine::Ref<ColorPickerGroup> m_colourPicker;
+    engine::Ref<canvas::Button> m_defaultButton;  // takes the default colour, and applies it
+    engine::Ref<canvas::Image> m_preview;
+    engine::Colour DefaultColor = engine::Colour::White();
+
+    engine::Event<engine::Colour> OnColourChanged;
+
+    void SetColour(engine::Colour);
+
+    void OnAwake() override;
+    static void Describe(engine::Type<ColorPickerPopup>&);
+
+private:
+    void OnPicked(ColorPickerGroup&, engine::Colour);
+    void OnDefault();
+};
+
+class ColorControl final : public PopupControl {
+public:
+    engine::Ref<canvas::Label> m_valueText;
+    ColorRules rules;
+
+    void SetFromColor(engine::Colour colour) { SetValue(ColorFor(Member(), colour)); }
+
+    static void Describe(engine::Type<ColorControl>&);
+
+private:
+    void UpdateDisplay() override;
+    void Prepare(InspectorPopup&) override;
+    void ShowInPicker();
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/types/member.h"
+#include "game/editor/inspector/controls/inspector_control.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// Handlers that each belong to one of the targets of a row.
+template <class Signature> class BoundCallbacks {
+public:
+    using Callback = std::function<Signature>;
+
+    void BindTarget(engine::Ref<IInspectable> target, Callback callback) {
+        if (callback) m_callbacks.emplace_back(target, std::move(callback));
+    }
+    void UnbindTarget(const engine::Ref<IInspectable>& target) {
+        std::erase_if(m_callbacks, [&](const auto& bound) { return bound.first == target; });
+    }
+    bool IsEmpty() const { return m_callbacks.empty(); }
+    // A copy, since a handler may change the selection. In the order in which they were bound.
+    engine::List<Callback> FindCallbacksForTarget(const engine::Ref<IInspectable>& target) const {
+        engine::List<Callback> found;
+        for (const auto& [owner, callback] : m_callbacks)
+            if (owner == target && owner) found.push_back(callback);
+        return found;
+    }
+
+private:
+    std::vector<std::pair<engine::Ref<IInspectable>, Callback>> m_callbacks;
+};
+
+// A row that shows one member of its targets, and writes it to all that are active.
+class InspectorMemberControl : public InspectorControl {
+public:
+    engine::Ref<canvas::Label> m_nameText;
+
+    template <class T>
+    static T& Create(const AssetKey& key, const engine::Member& member, const LanguageKey& name, engine::Transform& parent) {
+        T& control = InspectorControl::Create<T>(key, parent);
+        control.Bind(member, name);
+        return control;
+    }
+
+    bool IsControlFor(const engine::Member& member) const final { return &member == m_member; }
+
+    // The target has to be registered. What "in use" means depends on the row: its knob is held, its field selected, its
+    // popup open.
+    void RegisterValueChangeCallback(IInspectable&, std::function<void()>);
+    void RegisterInUseCallback(IInspectable&, std::function<void(bool)>);
+
+    engine::Value GetFirstValue() const;  // none: there is no target
+    bool CompareValues() const;           // all hold the same
+
+    // What is written is pending until one of the last two, which also concern what other rows wrote.
+    void SetValue(const engine::Value&);
+    void ChangeValues(const std::function<engine::Value(const engine::Value& old)>&);
+    void CommitChanges();
+    void RevertValue();
+
+    void OnStart() override;
+    static void Describe(engine::Type<InspectorMemberControl>&);
+
+protected:
+    const engine::Member& Member() const { return *m_member; }
+    bool CanBind(IInspectable&) const;
+    void TellInUse(bool);
+
+    virtual void OnCancelPendingInput() {}  // an undo or redo is about to run
+    void OnTargetBecameInactive(const engine::Ref<IInspectable>&) override;
+    void OnTargetUnregistered(const engine::Ref<IInspectable>&) override;
+
+private:
+    void Bind(const engine::Member&, const LanguageKey& name);
+
+    const engine::Member* m_member = nullptr;
+    BoundCallbacks<void()> m_valueChangeCallbacks;
+    BoundCallbacks<void(bool)> m_inUseCallbacks;
+    Targets m_toldInUse;  // they hear of the end, also when they are no longer selected
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,206 @@
+#include "game/editor/inspector/controls/number_controls.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "engine/types/type.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/editor/handles/drag_detection.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/framework/localization/clock_texts.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+static void AcceptNumbers(canvas::InputField& field) {
+    field.edit.validate = [](std::string_view, int, char32_t letter) {
+        return std::u32string_view(U"0123456789.,-+e").contains(letter) ? letter : 0;
+    };
+}
+
+static void ShowUnlessEdited(canvas::InputField& field, std::string text) {
+    if (!field.Editing()) field.SetQuietly(std::move(text));
+}
+
+static float ShareOf(const NumberRange& range, float value) {
+    return std::abs(range.max - range.min) < 0.0001f ? 0 : Clamp01((value - range.min) / (range.max - range.min));
+}
+
+// ---- The widget
+
+void NumberWidget::OnAwake() {
+    SliderDrag& drag = *m_slider->Get<SliderDrag>();
+    drag.OnDragStart.Add(this, &NumberWidget::Grab);
+    drag.OnDragEnd.Add(this, &NumberWidget::Release);
+    m_slider->changed.Add(this, &NumberWidget::Slide);
+    m_input->changed.Add(this, &NumberWidget::NoteTyping);
+    m_input->ended.Add(this, &NumberWidget::EndTyping);
+    AcceptNumbers(*m_input);
+}
+
+void NumberWidget::Show(float position, std::string text) {
+    m_slider->SetQuietly(position);
+    ShowUnlessEdited(*m_input, std::move(text));
+}
+
+void NumberWidget::Grab(float) {
+    if (!std::exchange(held_, true)) OnHeld.Raise(true);
+}
+
+void NumberWidget::Slide(float position) {
+    OnSlid.Raise(position);
+    if (!held_) OnFinished.Raise();
+}
+
+void NumberWidget::Release(float) {
+    if (!std::exchange(held_, false)) return;
+    OnFinished.Raise();
+    OnHeld.Raise(false);
+}
+
+// Merely to visit the field must not give all targets the rounded number of the first.
+void NumberWidget::EndTyping(const std::string& text) {
+    if (std::exchange(typed_, false)) OnTyped.Raise(text);
+    OnFinished.Raise();
+}
+
+// ---- One number
+
+void RangeControl::OnAwake() {
+    m_widget->OnSlid.Add(this, &RangeControl::SetFromFloat);
+    m_widget->OnTyped.Add(this, &RangeControl::OnValueTyped);
+    m_widget->OnHeld.Add(this, &RangeControl::TellInUse);
+    m_widget->OnFinished.Add(this, &RangeControl::CommitChanges);
+}
+
+void RangeControl::Configure(float min, float max, const RangeOptions& options) {
+    range_ = NumberRange::For(Member(), min, max);
+    m_easing = options.easing;
+    interval_ = std::max(options.interval, 1);
+    if (options.changeKnobColorOnDefaultValue) defaultValue = float(options.defaultValue);
+    m_widget->m_input->GetObject().SetActive(options.showValue);
+    m_sliderLabel->SetActive(!options.showValue);
+}
+
+void RangeControl::Configure(const engine::Member& minMaxGetter, const RangeOptions& options) {
+    if (&minMaxGetter.Type() != &RecordOf<Vec2>())
+        throw ArgumentError(
+            fmt::format("RangeControl cannot be created with a 'minMaxGetter' method that returns {}. Method "
+                        "should have Vector2 return type.",
+                        minMaxGetter.Type().Name()),
+            "minMaxGetter");
+    m_minMaxGetter = &minMaxGetter;
+    Configure(0, 1, options);
+}
+
+void RangeControl::UpdateDisplay() {
+    if (m_minMaxGetter) {
+        const Vec2 bounds = PairOf(m_minMaxGetter->Get(ActiveTargets().front()));
+        range_.min = bounds.x, range_.max = bounds.y;
+    }
+    const float value = Snapped(NumberOf(GetFirstValue()));
+    m_widget->Show(ui::EasedInverse(m_easing, ShareOf(range_, value)), Text(value));
+    if (defaultValue) m_sliderKnobImage->colour = value == *defaultValue ? Colour::White() : nonDefaultColor;
+}
+
+void RangeControl::SetFromFloat(float position) {
+    const float value = Snapped(std::lerp(range_.min, range_.max, ui::Eased(m_easing, position)));
+    SetValue(range_.Boxed(std::clamp(value, std::min(range_.min, range_.max), std::max(range_.min, range_.max))));
+}
+
+void RangeControl::OnValueTyped(const std::string& text) {
+    if (const std::optional<float> number = range_.Typed(text)) SetValue(range_.Boxed(*number));
+}
+
+float TimeControl::Snapped(float value) const { return std::nearbyint(value / float(interval_)) * float(interval_); }
+std::string TimeControl::Text(float value) const { return TimeHelperS::MMSS(value); }
+
+// ---- Two
+
+void Vector2RangeControl::OnAwake() {
+    Wire(*m_widgetX, &Vec2::x);
+    Wire(*m_widgetY, &Vec2::y);
+}
+
+void Vector2RangeControl::Wire(NumberWidget& widget, float Vec2::* axis) {
+    const auto typed = [this, axis](const std::string& text) {
+        if (const std::optional<float> number = range.Typed(text)) SetAxis(axis, *number);
+    };
+    widget.OnTyped.Add(typed).Forget();
+    widget.OnSlid.Add([this, axis](float position) { SetAxis(axis, std::lerp(range.min, range.max, position)); }).Forget();
+    widget.OnFinished.Add(this, &Vector2RangeControl::CommitChanges);
+}
+
+void Vector2RangeControl::SetAxis(float Vec2::* axis, float value) {
+    ChangeValues([&](const Value& old) {
+        Vec2 pair = PairOf(old);
+        pair.*axis = value;
+        return Value(pair);
+    });
+}
+
+void Vector2RangeControl::UpdateDisplay() {
+    const Vec2 pair = PairOf(GetFirstValue());
+    m_widgetX->Show(ShareOf(range, pair.x), range.Format(range.Fit(pair.x)));
+    m_widgetY->Show(ShareOf(range, pair.y), range.Format(range.Fit(pair.y)));
+}
+
+// ---- Three
+
+void Vector3Control::OnAwake() {
+    for (const auto& field : {vectorX, vectorY, vectorZ}) {
+        AcceptNumbers(*field);
+        field->changed.Add(this, &Vector3Control::OnValueChanged);
+        field->ended.Add(this, &Vector3Control::OnEndEdit);
+    }
+}
+
+void Vector3Control::OnValueChanged(const std::string&) {
+    const auto x = TryParseInputNumber(vectorX->Text()), y = TryParseInputNumber(vectorY->Text()),
+               z = TryParseInputNumber(vectorZ->Text());
+    if (x && y && z) SetValue(Vec3{*x, *y, *z});
+}
+
+void Vector3Control::UpdateDisplay() {
+    const Value first = GetFirstValue();
+    const Vec3 vector = first.As<Vec3>() ? *first.As<Vec3>() : Vec3();
+    ShowUnlessEdited(*vectorX, Value(vector.x).Text());
+    ShowUnlessEdited(*vectorY, Value(vector.y).Text());
+    ShowUnlessEdited(*vectorZ, Value(vector.z).Text());
+}
+
+// ---- Names
+
+void NumberWidget::Describe(Type<NumberWidget>& t) {
+    t.Name("InspectorNumberWidget").Base<Behaviour>();
+    t.Field("m_slider", &NumberWidget::m_slider);
+    t.Field("m_input", &NumberWidget::m_input);
+}
+
+void RangeControl::Describe(Type<RangeControl>& t) {
+    t.Name("RangeControl").Base<InspectorMemberControl>();
+    t.Field("m_widget", &RangeControl::m_widget);
+    t.Field("m_sliderLabel", &RangeControl::m_sliderLabel);
+    t.Field("m_sliderKnobImage", &RangeControl::m_sliderKnobImage);
+    t.Field("nonDefaultColor", &RangeControl::nonDefaultColor);
+}
+
+void TimeControl::Describe(Type<TimeControl>& t) { t.Name("TimeControl").Base<RangeControl>(); }
+
+void Vector2RangeControl::Describe(Type<Vector2RangeControl>& t) {
+    t.Name("Vector2RangeControl").Base<InspectorMemberControl>();
+    t.Field("m_widgetX", &Vector2RangeControl::m_widgetX);
+    t.Field("m_widgetY", &Vector2RangeControl::m_widgetY);
+}
+
+void Vector3Control::Describe(Type<Vector3Control>& t) {
+    t.Name("Vector3Control").Base<InspectorMemberControl>();
+    t.Field("vectorX", &Vector3Control::vectorX);
+    t.Field("vectorY", &Vector3Control::vectorY);
+    t.Field("vectorZ", &Vector3Control::vectorZ);
+}
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <array>
+
+#include "game/editor/inspector/controls/member_control.h"
+#include "game/editor/inspector/member_values.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// A slider beside its number, which can be typed. A drag is one edit, and so is a typed number or a step by keys.
+class NumberWidget final : public engine::Behaviour {
+public:
+    engine::Ref<canvas::Slider> m_slider;  // from 0 to 1, with a SliderDrag before it
+    engine::Ref<canvas::InputField> m_input;
+
+    engine::Event<float> OnSlid;
+    engine::Event<const std::string&> OnTyped;
+    engine::Event<bool> OnHeld;
+    engine::Event<> OnFinished;
+
+    void Show(float position, std::string text);  // what the player is typing stays
+
+    void OnAwake() override;
+    void OnDisable() override { Release(0); }
+    static void Describe(engine::Type<NumberWidget>&);
+
+private:
+    void Grab(float);
+    void Slide(float position);
+    void Release(float);
+    void NoteTyping(const std::string&) { typed_ = true; }
+    void EndTyping(const std::string&);
+
+    bool held_ = false, typed_ = false;
+};
+
+// A float or an int between two bounds.
+class RangeControl : public InspectorMemberControl {
+public:
+    engine::Ref<NumberWidget> m_widget;
+    engine::Ref<engine::SceneObject> m_sliderLabel;  // in place of the number
+    engine::Ref<canvas::Image> m_sliderKnobImage;
+    engine::Colour nonDefaultColor = engine::Colour::White();
+
+    void Configure(float min, float max, const RangeOptions&);
+    void Configure(const engine::Member& minMaxGetter, const RangeOptions&);  // throws unless it gives a Vec2
+
+    void OnAwake() override;
+    static void Describe(engine::Type<RangeControl>&);
+
+protected:
+    virtual float Snapped(float value) const { return value; }
+    virtual std::string Text(float value) const { return range_.Format(value); }
+
+    NumberRange range_;
+    int interval_ = 1;
+
+private:
+    void UpdateDisplay() override;
+    void SetFromFloat(float position);
+    void OnValueTyped(const std::string&);
+
+    const engine::Member* m_minMaxGetter = nullptr;
+    engine::ui::Ease m_easing = engine::ui::Ease::Linear;
+    std::optional<float> defaultValue;  // none: the knob keeps its colour
+};
+
+// Whole seconds, in steps, shown with their minutes.
+class TimeControl final : public RangeControl {
+public:
+    static void Describe(engine::Type<TimeControl>&);
+
+private:
+    float Snapped(float value) const override;
+    std::string Text(float value) const override;
+};
+
+// Each target keeps the axis that is not moved.
+class Vector2RangeControl final : public InspectorMemberControl {
+public:
+    engine::Ref<NumberWidget> m_widgetX, m_widgetY;
+    NumberRange range;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<Vector2RangeControl>&);
+
+private:
+    void UpdateDisplay() override;
+    void Wire(NumberWidget&, float engine::Vec2::* axis);
+    void SetAxis(float engine::Vec2::* axis, float value);
+};
+
+class Vector3Control final : public InspectorMemberControl {
+public:
+    engine::Ref<canvas::InputField> vectorX, vectorY, vectorZ;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<Vector3Control>&);
+
+private:
+    void UpdateDisplay() override;
+    void OnValueChanged(const std::string&);
+    void OnEndEdit(const std::string&) { CommitChanges(); }
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,115 @@
+#include "game/editor/inspector/document/edit_history.h"
+
+#include <vector>
+
+#include "engine/core/time.h"
+#include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/inspector_api.h"
+#include "game/editor/inspector/inspector_helper.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Inspector {
+namespace {
+
+constexpr double kBurstSeconds = 1;
+
+struct EditHistoryEntry {
+    Ref<IInspectable> obj;
+    const Member* member;  // of the row
+    BoundMember::State changes;
+    double time;  // unscaled, when it was last written
+};
+using History = std::vector<EditHistoryEntry>;  // the newest last
+
+History undoStack, redoStack;
+
+void Apply(IInspectable& obj) {
+    obj.Apply(IInspectable::ApplyChangeReason::Inspector);
+    BoundMember::OnWritten.Raise(obj);
+}
+
+// Looks what the members hold now, and leaves only those that have changed.
+void Complete(BoundMember::State& edits) {
+    for (MemberEdit& edit : edits) edit.newValue = edit.member->Get(edit.target);
+    std::erase_if(edits, [](const MemberEdit& edit) { return edit.oldValue == edit.newValue; });
+}
+
+bool RestoreEdit(History& from, History& to, bool useBefore) {
+    while (!from.empty() && !from.back().obj) from.pop_back();
+    const bool found = !from.empty();
+    if (found) {
+        const EditHistoryEntry entry = to.emplace_back(from.back());
+        from.pop_back();
+        for (const MemberEdit& edit : entry.changes) edit.member->Set(entry.obj, useBefore ? edit.oldValue : edit.newValue);
+        Apply(*entry.obj);
+    }
+    InspectorControlFactory::EditHistoryChanged.Raise();
+    return found;
+}
+
+}  // namespace
+
+void BoundMember::Write(const Value& value) const {
+    if (!obj) return;
+    const BoundMember self = *this;  // the callback may clear the rows away
+    member->Set(obj, value);
+    Apply(*obj);
+    if (!self.onValueChange) return;
+    self.onValueChange();
+    if (self.obj) OnWritten.Raise(*self.obj);
+}
+
+void BoundMember::Commit(const Value& value) const {
+    const BoundMember self = *this;
+    State before = Snapshot();
+    self.Write(value);
+    self.PushEditHistory(std::move(before));
+}
+
+BoundMember::State BoundMember::Snapshot() const {
+    if (!obj) return {};
+    State state{{obj, member, Get(), {}}};
+    for (const Member* other : InspectorHelper::SavedMembers(RecordOf(*obj)))
+        if (other != member) state.push_back({obj, other, other->Get(obj), {}});
+    return state;
+}
+
+void BoundMember::Restore(const State& state) const {
+    if (!obj) return;
+    bool written = false;
+    for (const MemberEdit& before : state) written |= before.member->Change(obj, before.oldValue);
+    if (written) Apply(*obj);
+}
+
+void BoundMember::PushEditHistory(State changes) const {
+    if (!obj) return;
+    Complete(changes);
+    if (changes.empty()) return;
+    redoStack.clear();
+    const double now = Time::Unscaled();
+    const EditHistoryEntry* const last = undoStack.empty() ? nullptr : &undoStack.back();
+    if (last && last->obj == obj && last->member == member && now - last->time < kBurstSeconds) {
+        for (const MemberEdit& earlier : last->changes) {
+            std::erase_if(changes, [&](const MemberEdit& edit) { return edit.member == earlier.member; });
+            changes.push_back(earlier);
+        }
+        Complete(changes);
+        undoStack.pop_back();
+    }
+    if (!changes.empty()) undoStack.push_back({obj, member, std::move(changes), now});
+    InspectorControlFactory::EditHistoryChanged.Raise();
+}
+
+bool InspectorControlFactory::CanUndo() { return !undoStack.empty(); }
+bool InspectorControlFactory::CanRedo() { return !redoStack.empty(); }
+bool InspectorControlFactory::UndoEdit() { return RestoreEdit(undoStack, redoStack, true); }
+bool InspectorControlFactory::RedoEdit() { return RestoreEdit(redoStack, undoStack, false); }
+
+void InspectorControlFactory::ClearEditHistory() {
+    undoStack.clear();
+    redoStack.clear();
+    EditHistoryChanged.Raise();
+}
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

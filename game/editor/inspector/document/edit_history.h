@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+
+#include <vector>
+#include "engine/types/member.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/inspector_api.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// The member that a row in a document edits. Its edits have a history of their own, apart from the level editor's.
+struct BoundMember {
+    engine::Ref<IInspectable> obj;
+    const engine::Member* member;
+    std::function<void()> onValueChange;
+
+    engine::Value Get() const { return obj ? member->Get(obj) : member->Type().Default(); }
+    void Write(const engine::Value&) const;   // and applies it. Nothing happens when the object is gone
+    void Commit(const engine::Value&) const;  // Write, and PushEditHistory
+
+    // For edits that are written in several steps. What the callback changes on the object belongs to the edit, and edits of
+    // one member that follow each other within a second become one.
+    using State = std::vector<MemberEdit>;
+    State Snapshot() const;
+    void PushEditHistory(State before) const;
+    void Restore(const State&) const;
+
+    static inline constinit engine::Event<const IInspectable&> OnWritten;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "engine/ui/doc/controls.h"
+#include "game/editor/inspector/document/edit_history.h"
+
+// What all rows in documents are made of. Their classes are those of the sheet UI/Inspector/rows.
+namespace VYRGames::RuntimeEditor::Inspector::DocumentRows {
+
+std::string Translated(std::string_view key);
+
+template <class T = doc::Element, class... A> T& AddPiece(doc::Element& parent, doc::Word cls, A&&... arguments) {
+    T& piece = *parent.AddNew<T>(std::forward<A>(arguments)...);
+    piece.Class(cls);
+    return piece;
+}
+
+// A line with a label and room for a widget. It is named after its member.
+struct Row {
+    Row(doc::Element& parent, const BoundMember&, std::string_view label, bool isInline = false);
+
+    void ActivateFromRow(std::function<void()>) const;  // a tap anywhere does this, and the widget takes no pointers
+
+    void Follow(std::function<void(const engine::Value&)> show) const;  // now, and when an edit has changed the value
+
+    const BoundMember& bound;
+    doc::Element& row;
+    doc::Element& label;
+    doc::Element& widgetHost;
+};
+
+void ApplyConditionalVisibility(doc::Element&, IInspectable&, const engine::Member&);
+
+// Lies over the nearest element of the class "inspector-host". At most one is open; it closes with the element that opened it.
+class Popup : public std::enable_shared_from_this<Popup> {
+public:
+    virtual ~Popup() = default;
+
+    static doc::Element* FindPopupHost(doc::Element&);  // nullptr: there is none, and the log says so
+    static void CloseWith(doc::Element& owner);         // once for each owner
+
+    void Close(bool notify);
+
+protected:
+    // The open one has to be closed before.
+    void Open(doc::Element& host, doc::Element& owner, doc::Ptr<doc::Element> overlay, std::function<void(bool)> onShowHide);
+    virtual void OnClosing() = 0;
+
+private:
+    doc::Ptr<doc::Element> overlay_;
+    doc::Element* owner_ = nullptr;
+    std::function<void(bool)> onShowHide_;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/core/event.h"
+#include "game/editor/inspector/names.h"
+
+// The data components that belong to a whole level, by the tag of the settings panel that shows them.
+namespace VYRGames::RuntimeEditor::Inspector::GlobalProperties {
+
+// Nothing happens for an empty tag, or when all is so already.
+void Register(IInspectable&, std::string_view tag);
+void Unregister(IInspectable&, std::string_view tag);
+
+engine::List<IInspectable*> Under(std::string_view tag);  // in the order they came
+
+inline constinit engine::Event<IInspectable&, std::string_view> OnRegistered, OnUnregistered;
+
+}  // namespace VYRGames::RuntimeEditor::Inspector::GlobalProperties

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "engine/core/event.h"
+#include "engine/types/value.h"
+#include "game/editor/inspector/names.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// One member of one data component, and how the inspector changed it.
+struct MemberEdit {
+    engine::Ref<IInspectable> target;
+    const engine::Member* member = nullptr;
+    engine::Value oldValue, newValue;
+};
+using ValueSetArgs = MemberEdit;
+
+// How the game hears of edits in the editor's inspector, and tells it of changes that it did not make.
+namespace InspectorApi {
+
+// Once for each finished edit. What handlers push to the undo manager is part of the same step.
+inline constinit engine::Event<std::span<const MemberEdit>> OnCommitChanges;
+// For each value that a row writes. Saved members that handlers change on the same target are part of the edit.
+inline constinit engine::Event<const ValueSetArgs&> OnValueSetFromInspector;
+
+// Rows show the values anew after this frame.
+void DirtyControlsForTarget(const IInspectable&);
+void DirtyControlsForMember(const IInspectable&, std::string_view memberName);
+void DirtyControlsForMembers(const IInspectable&, std::span<const std::string_view> memberNames);
+
+bool MemberDirty(const IInspectable&, const engine::Member&);  // it has an edit that is not committed
+
+}  // namespace InspectorApi
+}  // namespace VYRGames::RuntimeEditor::Inspector

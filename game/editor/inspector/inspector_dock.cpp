@@ -1,0 +1,51 @@
+#include "game/editor/inspector/inspector_dock.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/editor/inspector/controls/inspector_control.h"
+#include "game/editor/viewport/selection.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+void InspectorDock::OnAwake() {
+    Selection::OnSelectionChanged.Add(this, &InspectorDock::OnSelectionChanged);
+    content->resized.Add(this, &InspectorDock::Fit);
+    window->Above()->resized.Add(this, &InspectorDock::Fit);
+}
+
+void InspectorDock::OnSelectionChanged() {
+    if (Selection::AnyObjectsSelected()) selectionTab->Set(true);
+    ShowSummary();
+}
+
+void InspectorDock::ShowSummary() {
+    const int count = int(Selection::Selected().size());
+    summary->GetObject().SetActive(count != 1);
+    InspectorControl::Localize(summary.Get(),
+                               count == 0 ? LanguageKey("inspector_nothing_selected", "Click an object to change it.")
+                                          : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
+}
+
+void InspectorDock::Fit() {
+    const float wanted = content->Local().height + frame, room = window->Above()->Local().height;
+    window->SetSize(1, std::min(wanted, room));
+    scrollbar->SetActive(wanted > room);
+}
+
+void InspectorDock::ScrollToTop() { content->SetAnchored({content->Anchored().x, 0}); }
+
+void InspectorDock::Describe(Type<InspectorDock>& t) {
+    t.Name("InspectorDock").Base<Behaviour>();
+    t.Field("window", &InspectorDock::window);
+    t.Field("content", &InspectorDock::content);
+    t.Field("selectionTab", &InspectorDock::selectionTab);
+    t.Field("summary", &InspectorDock::summary);
+    t.Field("scrollbar", &InspectorDock::scrollbar);
+    t.Field("frame", &InspectorDock::frame);
+    t.Method("ScrollToTop", &InspectorDock::ScrollToTop);
+}
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "game/editor/inspector/names.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// The window at the editor's side in which the panels take turns. It is no higher than its content needs, and turns to the
+// selection when there is a new one.
+class InspectorDock final : public engine::Behaviour {
+public:
+    engine::Ref<canvas::RectTransform> window, content;
+    engine::Ref<canvas::Toggle> selectionTab;
+    engine::Ref<canvas::Label> summary;  // of what is selected, unless that is one object
+    engine::Ref<engine::SceneObject> scrollbar;
+    float frame = 0;  // what the window needs above and below the content
+
+    void ScrollToTop();
+
+    void OnAwake() override;
+    void OnEnable() override { ShowSummary(); }
+    static void Describe(engine::Type<InspectorDock>&);
+
+private:
+    void OnSelectionChanged();
+    void ShowSummary();
+    void Fit();
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

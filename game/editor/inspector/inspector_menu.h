@@ -1,0 +1,75 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/scene/wired_event.h"
+#include "game/editor/catalog/grouped_content_ui.h"
+#include "game/editor/inspector/global_properties.h"
+#include "game/framework/localization/language_key.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// A panel of sections, one for each kind of data component. Without a tag it shows those of the selected objects; with one,
+// all that are registered under it.
+class InspectorMenu final : public engine::Behaviour {
+public:
+    using Items = std::span<const engine::Ref<IInspectable>>;
+
+    std::string m_globalSettingsTag;
+    bool m_groupTabMode = false;  // one section is shown at a time
+    std::string m_currentTab;     // the key of the title of the first
+    engine::Ref<canvas::RectTransform> m_content;
+    engine::Ref<GroupedContentUI> m_groupTemplate;
+
+    engine::Event<const LanguageKey&> OnModeTabChanged;
+    engine::WiredEvent<> OnBeforeInspectedObjectsChanged, OnInspectedObjectsChanged;
+
+    static void RegisterGlobalProperties(IInspectable& item, std::string_view tag) { GlobalProperties::Register(item, tag); }
+    static void UnregisterGlobalProperties(IInspectable& item, std::string_view tag) {
+        GlobalProperties::Unregister(item, tag);
+    }
+
+    bool IsEmpty() const { return m_sections.empty(); }
+    void OnTabSwitch(bool isNext);  // round and round
+    void ShowTab(int index);        // in the order of the sections
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<InspectorMenu>&);
+
+private:
+    // Components with equal keys share a section, and within it their rows.
+    struct ControlKey {
+        int order;
+        std::string dataGuid;
+        LanguageKey displayName;
+        const engine::TypeRecord* type;
+
+        static ControlKey Of(IInspectable&);
+        auto operator<=>(const ControlKey&) const = default;
+    };
+    struct Section {
+        ControlKey key;
+        engine::Ref<GroupedContentUI> ui;
+    };
+
+    void EvaluateSelectedObjects();
+    void OnGlobalTargetRegistered(IInspectable&, std::string_view tag);
+    void OnGlobalTargetUnregistered(IInspectable&, std::string_view tag);
+
+    void MultiRegister(Items toRegister, Items toUnregister);
+    void Register(IInspectable&);
+    void Unregister(const engine::Ref<IInspectable>&);
+    GroupedContentUI& SectionFor(const ControlKey&);
+    void RemoveIfUnused(engine::Ref<GroupedContentUI>);
+
+    std::vector<Section> m_sections;  // sorted
+    std::map<engine::Ref<IInspectable>, engine::Ref<GroupedContentUI>> m_registered;
+    int m_currentModeIndex = 0;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+
+#include "engine/net/parse/query.h"
+#include "game/editor/inspector/presets/preset_options.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// Options that are records of the backend; their ids are the keys. Empty until it is loaded.
+//     auto& flags = ParseQueryPresetOptions::Create();
+//     flags.Configure("Mine").ClassName<FlagEvent>("FlagEvent").NameField("userPrompt").Limit(50);
+class ParseQueryPresetOptions final : public PresetPropertyOptions {
+public:
+    using Query = engine::Parse::Query;
+    using Record = std::shared_ptr<engine::Parse::Record>;
+
+    class ConfigBuilder {
+    public:
+        explicit ConfigBuilder(ParseQueryPresetOptions& target) : m_target(target) {}
+
+        template <class T> ConfigBuilder& ClassName(std::string name) {  // T: what is registered for it
+            m_target._className = std::move(name), m_target._find = &Find<T>, m_target._get = &Get<T>;
+            return *this;
+        }
+        ConfigBuilder& NameField(std::string field) { return m_target._nameField = std::move(field), *this; }
+        ConfigBuilder& Limit(int most) { return m_target._limit = std::max(most, 1), *this; }
+        ConfigBuilder& Filter(std::function<void(Query&)> filter) { return m_target._filter = std::move(filter), *this; }
+
+    private:
+        ParseQueryPresetOptions& m_target;
+    };
+
+    static ParseQueryPresetOptions& Create();  // the caller destroys it
+    ConfigBuilder Configure(std::string label);
+
+    // Replaces the list, and puts the current selection in front if the query did not find it. Calls during a load share
+    // that load. Failures are logged, and leave the list as it was.
+    engine::Task<> LoadAsync(engine::Cancel = {}) override;
+    Record GetObject(std::string_view id) const;  // null: it is not loaded
+
+    int Count() const override { return int(_items.size()); }
+    const PresetPropertyOption& At(int index) const override { return _items.at(index); }
+
+    static void Describe(engine::Type<ParseQueryPresetOptions>&);
+
+private:
+    template <class T> static engine::Task<std::vector<Record>> Find(Query query, engine::Cancel cancel) {
+        const auto found = co_await query.Find<T>(std::move(cancel));
+        co_return std::vector<Record>(found.begin(), found.end());
+    }
+    template <class T> static engine::Task<Record> Get(std::string id, engine::Cancel cancel) {
+        co_return co_await Query::Get<T>(std::move(id), std::move(cancel));
+    }
+
+    engine::Task<> Fill(engine::Cancel);
+    engine::Task<> AddCurrentSelection(engine::Cancel);
+    void AddObject(const Record&, bool inFront);
+
+    std::vector<PresetPropertyOption> _items;
+    std::map<std::string, Record, std::less<>> _objectsByKey;
+    bool _loading = false;
+
+    std::string _className, _nameField;
+    int _limit = 50;
+    std::function<void(Query&)> _filter;
+    engine::Task<std::vector<Record>> (*_find)(Query, engine::Cancel) = nullptr;
+    engine::Task<Record> (*_get)(std::string, engine::Cancel) = nullptr;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

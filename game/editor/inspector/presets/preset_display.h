@@ -1,0 +1,54 @@
+#pragma once
+
+#include <memory>
+
+#include "game/editor/inspector/presets/preset_options.h"
+#include "game/framework/assets/resource_handle.h"
+
+// What all rows and pickers of presets share.
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// Lists that a picker shows side by side. The first is the bound one: its keys are the values of the edited member.
+using PresetTabs = std::vector<engine::Ref<PresetPropertyOptions>>;
+
+struct PresetSelection {
+    int index = 0;  // of the tab
+    PresetPropertyOptions* tab = nullptr;
+    std::string key;
+};
+
+// The last of the other tabs that says one of its items is in use; else the bound one, with what the member holds.
+PresetSelection ResolveSelectionTab(const PresetTabs&, std::string memberValue);
+
+// The picture of an option, for as long as it is shown. It comes later: what arrives after another one was asked for is
+// released unseen.
+class PresetPicture {
+public:
+    using Shower = std::function<void(engine::Sprite*)>;  // nullptr: show none
+
+    // The warning for a failed load begins with the text.
+    PresetPicture(const char* warning, Shower show) : warning_(warning), show_(std::move(show)) {}
+    PresetPicture(const PresetPicture&) = delete;
+    ~PresetPicture() { Drop(); }
+
+    // Each does nothing when that picture is shown, or on its way.
+    void ShowOption(const PresetPropertyOptions&, const IPresetOption&);  // in a picker
+    void ShowSelection(const PresetSelection&, const IPresetOption*);     // in a row
+    void Clear();
+
+    bool Loading() const;
+
+private:
+    struct Request;
+
+    void Ask(const PresetPropertyOptions&, const PresetPropertyOptions::SpriteLoader&, const std::string& key,
+             const IPresetOption*);
+    void Drop();
+    static engine::Task<> Load(std::shared_ptr<Request>, PresetPropertyOptions::SpriteLoader);
+
+    const char* warning_;
+    Shower show_;
+    std::shared_ptr<Request> request_;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

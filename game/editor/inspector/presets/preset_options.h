@@ -1,0 +1,116 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/assets/data_asset.h"
+#include "engine/core/task.h"
+#include "engine/types/type.h"
+#include "game/editor/inspector/names.h"
+#include "game/framework/assets/asset_key.h"
+#include "game/framework/localization/language_key.h"
+
+namespace VYRGames::RuntimeEditor::Inspector {
+
+// One of several things to choose from. A data component saves only its key.
+struct PresetPropertyOption {
+    std::string Key;
+    std::string m_displayName;                  // a language key
+    bool Hidden = true;                         // pickers leave it out; it is still found by its key
+    std::string m_previewSpriteReference = {};  // the path of a picture; empty: it has none
+
+    LanguageKey DisplayName() const { return LanguageKey::FromData(m_displayName); }
+    AssetKey PreviewSpriteRuntimeKey() const { return m_previewSpriteReference; }
+
+    static void Describe(engine::Type<PresetPropertyOption>&);
+};
+using IPresetOption = PresetPropertyOption;
+
+// A list of options, in the order in which pickers show them. Keys are compared exactly.
+class PresetPropertyOptions : public engine::DataAsset {
+public:
+    // Gives a sprite that is the caller's, with its texture; or none.
+    using SpriteLoader = std::function<engine::Task<engine::Ref<engine::Sprite>>(std::string key, engine::Cancel)>;
+
+    // For lists whose items are not values of the edited member, such as the player's own pictures. Each may be empty.
+    std::function<void(const std::string& key)> OnItemSelected;  // takes a pick, in place of the member
+    std::function<std::string()> CurrentSelectionKey;            // empty: none of these is in use
+    SpriteLoader ThumbnailLoader, CurrentSelectionThumbnailLoader;
+    engine::Event<> OnDataChanged;  // the list was filled anew
+
+    virtual int Count() const = 0;
+    virtual const PresetPropertyOption& At(int index) const = 0;
+    virtual engine::Task<> LoadAsync(engine::Cancel = {}) { co_return; }  // pickers ask for it before they show the list
+
+    const std::string& Label() const { return m_runtimeLabel.empty() ? Name() : m_runtimeLabel; }
+    void SetLabel(std::string label) { m_runtimeLabel = std::move(label); }
+
+    int IndexOf(std::string_view key) const;                             // -1: it is unknown
+    const PresetPropertyOption* TryFind(std::string_view key) const;     // nullptr: the same
+    const PresetPropertyOption& operator[](std::string_view key) const;  // unknown: the first. Throws for an empty list
+    std::vector<std::string> Keys() const;                               // hidden ones too
+
+    // Replace a key that is unknown.
+    void ValidateKey(std::string& key, std::string_view byDefault) const;
+    void ValidateKey(std::string& key) const;  // by the first, if there is a choice at all; else by the empty text
+
+    void RaiseDataChanged() const { OnDataChanged.Raise(); }
+
+    static void Describe(engine::Type<PresetPropertyOptions>&);
+
+private:
+    std::string m_runtimeLabel;
+};
+
+// A list whose options each stand for a T: a described struct, which names the type of the list's entries.
+//     struct Skybox {
+//         static constexpr const char* kEntryName = "Skybox+Entry";
+//         ...
+//     };
+//     void SkyboxOptions::Describe(Type<SkyboxOptions>& t) { DescribeOptions(t.Name("SkyboxOptions")); }
+template <class T> class PresetPropertyOptionsOf : public PresetPropertyOptions {
+public:
+    struct Entry : PresetPropertyOption {
+        T Data = {};
+
+        static void Describe(engine::Type<Entry>& t) {
+            t.Name(T::kEntryName).template Base<PresetPropertyOption>();
+            t.Field("m_data", &Entry::Data);
+        }
+    };
+
+    std::vector<Entry> Options;
+
+    int Count() const final { return int(Options.size()); }
+    const Entry& At(int index) const final { return Options.at(index); }
+
+    const Entry* TryFind(std::string_view key) const {
+        return static_cast<const Entry*>(PresetPropertyOptions::TryFind(key));
+    }
+    const Entry& operator[](std::string_view key) const {
+        return static_cast<const Entry&>(PresetPropertyOptions::operator[](key));
+    }
+    const Entry* TryFindData(const T& data) const {
+        for (const Entry& entry : Options)
+            if (entry.Data == data) return &entry;
+        return nullptr;
+    }
+
+    // Open pickers don't hear of these: see RaiseDataChanged.
+    void Add(PresetPropertyOption option, T data) { Insert(Count(), std::move(option), std::move(data)); }
+    void Insert(int index, PresetPropertyOption option, T data) {
+        Options.insert(Options.begin() + index, Entry{std::move(option), std::move(data)});
+    }
+    void Remove(int index) { Options.erase(Options.begin() + index); }
+
+protected:
+    template <class List> static void DescribeOptions(engine::Type<List>& t) {
+        (void)&Entry::Describe;  // to mention it is what registers the entries
+        t.template Base<PresetPropertyOptions>();
+        t.Field("m_options", &PresetPropertyOptionsOf::Options);
+    }
+};
+
+}  // namespace VYRGames::RuntimeEditor::Inspector

@@ -1,0 +1,109 @@
+#include "game/editor/placement/asset_drag_activator.h"
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+
+void AssetDragActivatorBase::StartDrag(SpawnableAssetMetadata& data, int pointerId) {
+    if (drag_) return Log::Warning("A drag event is already in progress.", this);
+    const auto pointer =
+        pointerId < 0 ? PointerDescription::MouseLeft : PointerDescription::GetTouchPointerDescription(pointerId);
+    drag_ = Drag{&data, pointerId, int(Time::Frame()), PointerToken::Create(pointer)};
+    LastPickedAsset = &data;
+    OnStartDrag(data);
+    m_onDragStarted.Raise(&data);
+}
+
+void AssetDragActivatorBase::UpdateDragPosition(Vec2 screen) {
+    if (!ExpectsDrag()) return;
+    drag_->m_rawInputPos = screen;
+    drag_->m_rawDragPos = ProcessDragPointer(drag_->m_dragPointerId, screen);
+    drag_->m_interpolatedDragPos = DragScreenPos();
+    m_onDragUpdate.Raise(drag_->m_rawDragPos);
+}
+
+Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
+    if (pointerId < 0) return screen;
+    constexpr float kLiftInches = 5 / 25.4f;  // at the bottom of the screen; half of it at the top
+    const float height = ScreenSize().y;
+    return {screen.x, std::min(screen.y + Screen::Dpi() * kLiftInches * Clamp01(1 - screen.y / height / 2), height)};
+}
+
+void AssetDragActivatorBase::OnLateUpdate() {
+    if (!drag_ || !drag_->m_interpolatedDragPos) return;
+    const Vec2 share = ScreenSize() * (Time::UnscaledDelta() * 0.01f), from = DragScreenPos(), to = drag_->m_rawDragPos;
+    drag_->m_interpolatedDragPos = Vec2{Lerp(from.x, to.x, share.x), Lerp(from.y, to.y, share.y)};
+}
+
+void AssetDragActivatorBase::EndDrag(bool cancelled) {
+    if (!ExpectsDrag()) return;
+    ClearAfter([&] {
+        OnEndDrag(cancelled);
+        m_onDragEnded.Raise();
+    });
+}
+
+void AssetDragActivatorBase::TapActivate(SpawnableAssetMetadata& data) {
+    ClearAfter([&] {
+        if (SupportTapToActivateProp()) OnTapActivate(data);
+    });
+}
+
+void AssetDragActivatorBase::OnApplicationFocus(bool focused) {
+    if (!focused && drag_) EndDrag(true);
+}
+
+bool AssetDragActivatorBase::ExpectsDrag() const {
+    if (!drag_) Log::Warning("No drag event in progress.", this);
+    return drag_.has_value();
+}
+
+void AssetDragActivatorBase::ClearAfter(const std::function<void()>& work) {
+    try {
+        work();
+    } catch (...) {
+        ClearDragState();
+        throw;
+    }
+    ClearDragState();
+}
+
+void AssetDragActivatorBase::Describe(Type<AssetDragActivatorBase>& t) {
+    t.Name("VYRGames.RuntimeEditor.AssetDragActivatorBase").Base<Behaviour>();
+    t.Field("m_onDragStarted", &AssetDragActivatorBase::m_onDragStarted);
+    t.Field("m_onDragUpdate", &AssetDragActivatorBase::m_onDragUpdate);
+    t.Field("m_onDragEnded", &AssetDragActivatorBase::m_onDragEnded);
+}
+
+void PropPlacementReticule::ShowSharedReticule(Vec2 screen) {
+    if (!_sharedInstance)
+        _sharedInstance =
+            Assets::Instantiate("RuntimeEditor/ReticuleCanvas").Get<PropPlacementReticule>(Where::Below, Inactive::Include);
+    _sharedInstance->UpdateState(screen, true);
+}
+
+void PropPlacementReticule::HideSharedReticule() {
+    if (_sharedInstance) _sharedInstance->GetObject().SetActive(false);
+}
+
+void PropPlacementReticule::SetScreenPosition(Vec2 screen) { GetTransform().SetPosition(OnCanvas(screen)); }
+
+void PropPlacementReticule::UpdateState(Vec2 screen, bool active) {
+    GetObject().SetActive(active);
+    SetScreenPosition(screen);
+}
+
+void PropPlacementReticule::Describe(Type<PropPlacementReticule>& t) {
+    t.Name("VYRGames.RuntimeEditor.PropPlacementReticule").Base<Behaviour>();
+    t.Method("SetScreenPosition", &PropPlacementReticule::SetScreenPosition);
+    t.Method("UpdateStateFromPointerRaycast", &PropPlacementReticule::UpdateStateFromPointerRaycast);
+}
+
+}  // namespace VYRGames::RuntimeEditor

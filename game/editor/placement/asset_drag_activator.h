@@ -1,0 +1,82 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "engine/scene/wired_event.h"
+#include "game/editor/catalog/spawnable_asset.h"
+#include "game/editor/viewport/pointer.h"
+
+namespace VYRGames::RuntimeEditor {
+
+// Has one drag out of the picker at a time, and its pointer. What the drag means is up to the classes below it.
+class AssetDragActivatorBase : public engine::Behaviour {
+public:
+    engine::WiredEvent<SpawnableAssetMetadata*> m_onDragStarted;
+    engine::WiredEvent<engine::Vec2> m_onDragUpdate;  // with RawDragScreenPos
+    engine::WiredEvent<> m_onDragEnded;
+
+    static inline engine::Ref<SpawnableAssetMetadata> LastPickedAsset;
+
+    void StartDrag(SpawnableAssetMetadata&, int pointerId);  // a finger, or below 0 the mouse
+    void UpdateDragPosition(engine::Vec2 screen);
+    void EndDrag(bool cancelled);
+    void TapActivate(SpawnableAssetMetadata&);
+
+    bool IsDragging() const { return drag_.has_value(); }
+
+    // Of the drag that runs:
+    SpawnableAssetMetadata& CurrentDragData() const { return *drag_->data; }
+    int DragPointerId() const { return drag_->m_dragPointerId; }
+    int DragSeed() const { return drag_->m_dragSeed; }
+    engine::Vec2 RawInputScreenPos() const { return drag_->m_rawInputPos; }
+    engine::Vec2 RawDragScreenPos() const { return drag_->m_rawDragPos; }  // a little above a finger, which would hide it
+    engine::Vec2 DragScreenPos() const {
+        return drag_->m_interpolatedDragPos.value_or(drag_->m_rawDragPos);
+    }  // follows that smoothly
+
+    static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);  // that lift
+
+    void OnLateUpdate() override;
+    void OnApplicationFocus(bool focused) override;
+    void OnDisable() override { OnApplicationFocus(false); }
+
+    static void Describe(engine::Type<AssetDragActivatorBase>&);
+
+protected:
+    virtual bool SupportTapToActivateProp() const { return true; }
+    virtual void OnStartDrag(SpawnableAssetMetadata&) {}
+    virtual void OnEndDrag(bool cancelled) {}
+    virtual void OnTapActivate(SpawnableAssetMetadata&) {}
+    virtual void ClearDragState() { drag_.reset(); }
+
+private:
+    struct Drag {
+        engine::Ref<SpawnableAssetMetadata> data;
+        int m_dragPointerId, m_dragSeed;
+        PointerToken m_inputConsumptionToken;
+        engine::Vec2 m_rawInputPos = {}, m_rawDragPos = {};
+        std::optional<engine::Vec2> m_interpolatedDragPos = {};
+    };
+
+    bool ExpectsDrag() const;
+    void ClearAfter(const std::function<void()>&);
+
+    std::optional<Drag> drag_;
+};
+
+// Marks on the screen where a dragged prop will land.
+class PropPlacementReticule final : public engine::Behaviour {
+public:
+    static void ShowSharedReticule(engine::Vec2 screen);  // made of "RuntimeEditor/ReticuleCanvas" when it is first needed
+    static void HideSharedReticule();
+
+    void SetScreenPosition(engine::Vec2);
+    void UpdateState(engine::Vec2 screen, bool active);
+    void UpdateStateFromPointerRaycast(engine::Vec2 screen) { UpdateState(screen, !IsOverUi(screen)); }
+
+    static void Describe(engine::Type<PropPlacementReticule>&);
+
+private:
+    static inline engine::Ref<PropPlacementReticule> _sharedInstance;
+};
+
+}  // namespace VYRGames::RuntimeEditor

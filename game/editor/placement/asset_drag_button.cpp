@@ -1,0 +1,110 @@
+#include "game/editor/placement/asset_drag_button.h"
+
+#include "engine/types/type.h"
+#include "game/editor/viewport/selection.h"
+
+using namespace engine;
+using namespace engine::ui::canvas;
+
+namespace VYRGames::RuntimeEditor {
+
+template <class H> void AssetDragButtonBase::PassUp(void (H::*call)(PointerEvent&), PointerEvent& event) {
+    if (const Transform* parent = GetTransform().Parent()) SendUp(parent->GetObject(), call, event);
+}
+
+void AssetDragButtonBase::OnBeginDrag(PointerEvent& event) {
+    if (!Data() || !Data()->IsValid()) {
+        Log::Error("Unable to begin dragging asset; no asset has been assigned.", this);
+    } else if (!m_activator) {
+        Log::Error("Unable to begin dragging asset as activator is not set.", this);
+    } else if (event.button == PointerEvent::Button::Left) {
+        gesture_ = Gesture::Undecided;
+        m_initialDragData = Data();
+        m_dragStartPosition = event.pressPosition;
+        m_earlyInputConsumptionToken = PointerToken::Create(PointerDescription::FromPointerEvent(&event));
+        event.used = true;
+        Selection::ClearSelection();
+        OnDragStarted();
+    }
+    PassUp(&BeginDragHandler::OnBeginDrag, event);
+}
+
+void AssetDragButtonBase::OnDrag(PointerEvent& event) {
+    if (gesture_ == Gesture::Undecided) Decide(event.position);
+    const bool overOtherUi = event.hit.object && !event.hit.object->GetTransform().IsUnder(GetTransform());
+    if (gesture_ == Gesture::PropDrag && !overOtherUi) HandOver(event);
+
+    if (gesture_ == Gesture::HandedOver) {
+        if (m_activator->IsDragging()) m_activator->UpdateDragPosition(event.position);
+        event.used = true;
+    } else if (gesture_ != Gesture::PropDrag) {
+        PassUp(&DragHandler::OnDrag, event);
+    }
+}
+
+void AssetDragButtonBase::Decide(Vec2 position) {
+    const Vec2 inches = (position - m_dragStartPosition) / Screen::Dpi();
+    if (std::abs(inches.x) > HorizontalDragThresholdInches) {
+        gesture_ = Gesture::PropDrag;
+    } else if (std::abs(inches.y) > VerticalScrollThresholdInches) {
+        gesture_ = Gesture::Scroll;
+        m_earlyInputConsumptionToken.UnlockInput();
+    }
+}
+
+void AssetDragButtonBase::HandOver(PointerEvent& event) {
+    PassUp(&EndDragHandler::OnEndDrag, event);
+    m_earlyInputConsumptionToken.UnlockInput();
+    m_activator->StartDrag(*m_initialDragData, event.pointer);
+    gesture_ = Gesture::HandedOver;
+    event.canClick = false;
+    OnDragBecameValid();
+}
+
+void AssetDragButtonBase::OnEndDrag(PointerEvent& event) {
+    if (gesture_ == Gesture::HandedOver) event.used = true;
+    else PassUp(&EndDragHandler::OnEndDrag, event);
+    EndDragIfStarted();
+}
+
+void AssetDragButtonBase::EndDragIfStarted() {
+    m_earlyInputConsumptionToken.UnlockInput();
+    const bool handedOver = std::exchange(gesture_, Gesture::None) == Gesture::HandedOver;
+    OnDragEnded();
+    if (handedOver && m_activator && m_activator->IsDragging()) m_activator->EndDrag(false);
+}
+
+void AssetDragButtonBase::HandleClickEvent(PointerEvent& event) {
+    if (event.dragging || event.button != PointerEvent::Button::Left || !m_activator || !Data()) return;
+    m_activator->TapActivate(*Data());
+    event.used = true;
+}
+
+void AssetDragButtonBase::Describe(Type<AssetDragButtonBase>& t) {
+    t.Name("VYRGames.RuntimeEditor.AssetDragButtonBase").Base<AssetActivationButton>();
+    t.Field("m_activator", &AssetDragButtonBase::m_activator);
+}
+
+namespace Props {
+
+void PropDragButton::OnAwake() {
+    AssetDragButtonBase::OnAwake();
+    SetDraggingVisuals(false);
+}
+
+void PropDragButton::SetDraggingVisuals(bool shown) {
+    if (m_draggingVisuals) m_draggingVisuals->SetActive(shown);
+}
+
+void PropDragButton::OnDataChanged() {
+    if (m_nameText && Data()) m_nameText->text = Data()->DisplayName();
+}
+
+void PropDragButton::Describe(Type<PropDragButton>& t) {
+    t.Name("VYRGames.RuntimeEditor.Props.PropDragButton").Base<AssetDragButtonBase>();
+    t.Field("m_nameText", &PropDragButton::m_nameText);
+    t.Field("m_draggingVisuals", &PropDragButton::m_draggingVisuals);
+}
+
+}  // namespace Props
+}  // namespace VYRGames::RuntimeEditor

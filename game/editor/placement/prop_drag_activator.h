@@ -1,0 +1,117 @@
+#pragma once
+
+#include "engine/scene/scene_object.h"
+#include "game/editor/placement/asset_drag_activator.h"
+#include "game/editor/placement/handle_snap_helper.h"
+#include "game/editor/placement/placement.h"
+#include "game/editor/viewport/scene_raycaster.h"
+
+namespace engine {
+class Renderer;
+}
+
+namespace VYRGames::RuntimeEditor::Props {
+
+// A copy of a prop that can only be seen: it is not hit, listed, selected or saved. It goes with this.
+class PropGhost {
+public:
+    PropGhost(const SpawnableAssetMetadata&, int seed);
+    PropGhost(PropGhost&& other) noexcept
+        : object_(std::exchange(other.object_, {})), renderers_(std::move(other.renderers_)) {}
+    ~PropGhost() { Destroy(object_.Get()); }
+
+    engine::SceneObject& GetObject() const { return *object_; }
+    void Show(bool) const;  // hidden at first
+
+private:
+    engine::Ref<engine::SceneObject> object_;
+    std::vector<engine::Ref<engine::Renderer>> renderers_;
+};
+
+// Makes props of drags and taps. During a drag a ghost follows the pointer over the level, and snaps to other props unless
+// Left Control is held. A tap puts the prop in the middle of the view.
+class PropDragActivator : public AssetDragActivatorBase {
+public:
+    struct BeforeActivationEventsArgs {
+        engine::Hit m_raycastHit;
+        bool Cancelled = false;
+        engine::Transform* Parent = nullptr;
+    };
+    struct ActivationEventArgs {
+        engine::SceneObject& m_prop;
+        SpawnableAssetMetadata& m_data;
+    };
+
+    engine::Ref<SceneRaycaster> m_raycaster;
+    engine::Ref<PropPlacer> m_propPlacer;  // for props without a resolver of their own
+    engine::Ref<RuntimeGizmos::SnapPointGizmos> m_snapGizmo;
+    bool m_allowObjectSnapping = true;
+
+    engine::Event<BeforeActivationEventsArgs&> m_onBeforeActivateProp;
+    static inline constinit engine::Event<PropDragActivator&, ActivationEventArgs> OnPropActivated;
+
+    // One undo step; the prop is selected. nullptr: somebody objected.
+    engine::SceneObject* ActivateProp(SpawnableAssetMetadata&, int seed, const engine::Hit&,
+                                      const std::optional<Handles::SnappedData>& = {});
+
+    static engine::SceneObject& InstantiateProp(const AssetProxy&, engine::Transform* parent);
+    static bool IsActivatingPropViaPlayerInput() {
+        return _isActivatingProp;
+    }  // for a prop that awakes: it is not being loaded
+    static void SetSeededParams(engine::SceneObject&, int seed);
+
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<PropDragActivator>&);
+
+protected:
+    // Where a ghost stands. The collider may be destroyed before the prop is made.
+    struct Landing {
+        engine::Hit hit;
+        engine::Ref<engine::Collider> collider;
+        std::optional<Handles::SnappedData> snap = {};
+    };
+
+    virtual void OnPropPlaced(engine::SceneObject&);
+    virtual void OnDragComplete(const Landing&, PropGhost);
+
+private:
+    void OnStartDrag(SpawnableAssetMetadata&) override;
+    void OnEndDrag(bool cancelled) override;
+    void OnTapActivate(SpawnableAssetMetadata&) override;
+    void ClearDragState() override;
+    void MoveGhost(const engine::Camera&);
+
+    static inline bool _isActivatingProp = false;
+
+    std::optional<PropGhost> m_currentDragRenderObject;
+    std::optional<Landing> landing_;
+    std::vector<SnapPointCache> m_otherSnapPointsOnDragStart;
+};
+
+// Keeps the ghosts that were dropped, until the player takes or drops them all.
+class DeferredPropDragActivator final : public PropDragActivator {
+public:
+    engine::Ref<engine::SceneObject> panel, otherButtons;  // the second shows in place of the first while ghosts wait
+
+    void CommitDeferredActivations();
+    void CancelDeferredActivations();
+
+    static void Describe(engine::Type<DeferredPropDragActivator>&);
+
+private:
+    struct DeferredData {
+        engine::Ref<SpawnableAssetMetadata> data;
+        int seed;
+        Landing landing;
+        PropGhost visualObject;
+    };
+
+    bool SupportTapToActivateProp() const override { return false; }
+    void OnDragComplete(const Landing&, PropGhost) override;
+    void ShowChoice(bool);
+
+    std::vector<DeferredData> m_deferredActivations;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Props

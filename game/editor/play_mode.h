@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "game/editor/names.h"
+
+// The editor either edits, with game time standing still, or plays the level. Without a running editor nothing switches.
+namespace VYRGames::RuntimeEditor::RuntimeEditorPlayMode {
+
+bool IsPlayModeActive();
+
+// They tell whether the state has changed.
+bool EnterPlayMode();
+bool ExitPlayMode();
+bool TogglePlayMode();
+
+void RestartPlayMode();  // has the level put back while time stands still, then lets time run
+void NotifyWantsToResetPlayModeChanges();
+void ReleaseTimePauseKeepEditing();
+
+inline constinit engine::Event<bool> OnStateChanged;             // true: playing. Game time runs during the call
+inline constinit engine::Event<> OnWantsToResetPlayModeChanges;  // put back whatever a run has changed
+
+}  // namespace VYRGames::RuntimeEditor::RuntimeEditorPlayMode

@@ -1,0 +1,77 @@
+#include "game/editor/runtime_scene_editor.h"
+
+#include "engine/core/log.h"
+#include "engine/physics/collider.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/cameras/scene_editor_cameras.h"
+#include "game/editor/undo/undo_manager.h"
+#include "game/editor/viewport/selection.h"
+#include "game/framework/assets/assets_api.h"
+#include "game/framework/scene/system_component.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+
+static Ref<RuntimeSceneEditor> _instance;
+
+RuntimeSceneEditor* RuntimeSceneEditor::Instance() { return _instance.Get(); }
+
+Task<Ref<RuntimeSceneEditor>> RuntimeSceneEditor::GetInstanceOrStartNew() {
+    if (_instance) co_return _instance;
+    co_return co_await CreateNewInstance();
+}
+
+Task<Ref<RuntimeSceneEditor>> RuntimeSceneEditor::CreateNewInstance() {
+    return AssetsAPI::InstantiateAsync<RuntimeSceneEditor>("RuntimeSceneEditor");
+}
+
+void RuntimeSceneEditor::OnAwake() {
+    if (_instance) {
+        Log::Error(
+            "A RuntimeSceneEditor object was instantiated but another instance already exists. The new instance will be "
+            "destroyed immediately.",
+            this);
+        return DestroyNow(this);
+    }
+    _instance = this;
+    OnRuntimeEditorOpened.Raise();
+}
+
+void RuntimeSceneEditor::Close() {
+    RuntimeSceneEditor* const editor = Instance();
+    if (!editor) return;
+    Selection::ClearSelection();
+    UndoManager::ClearBuffers();
+    editor->m_onClosing.Raise(*editor);
+    editor->m_onClosing.RemoveAll();
+    OnRuntimeEditorClosed.Raise();
+    _instance = nullptr;
+    Destroy(&editor->GetObject());
+}
+
+KRB::RuntimeEditor::SceneEditorCameras* RuntimeSceneEditor::Camera() const { return _camera.Get(); }
+
+void RuntimeSceneEditor::HideMenus() { _instance->m_onHideMenus.Raise(); }
+void RuntimeSceneEditor::ShowMenus() { _instance->m_onShowMenus.Raise(); }
+
+void RuntimeSceneEditor::AddClosedCallback(std::function<void(RuntimeSceneEditor&)> callback) {
+    if (callback) m_onClosing.Add(std::move(callback)).Forget();
+}
+
+void RuntimeSceneEditor::Describe(Type<RuntimeSceneEditor>& t) {
+    t.Name("VYRGames.RuntimeEditor.RuntimeSceneEditor").Base<Behaviour>();
+    t.Field("_camera", &RuntimeSceneEditor::_camera);
+    t.Field("m_onHideMenus", &RuntimeSceneEditor::m_onHideMenus);
+    t.Field("m_onShowMenus", &RuntimeSceneEditor::m_onShowMenus);
+}
+
+bool RuntimeEditorUtils::IsEssentialComponent(const Component* component) {
+    return dynamic_cast<const Transform*>(component) || dynamic_cast<const MeshFilter*>(component) ||
+           dynamic_cast<const Collider*>(component) || dynamic_cast<const Renderer*>(component) ||
+           dynamic_cast<const ISystemComponent*>(component);
+}
+
+}  // namespace VYRGames::RuntimeEditor

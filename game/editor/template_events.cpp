@@ -1,0 +1,52 @@
+#include "game/editor/template_events.h"
+
+#include "engine/types/type.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/viewport/selection.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+
+void PlayModeEvents::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &PlayModeEvents::Relay); }
+
+void PlayModeEvents::Relay(bool playing) {
+    m_onStateChanged.Raise(playing);
+    (playing ? m_onPlayStart : m_onPlayEnd).Raise();
+}
+
+void PlayModeEvents::Describe(Type<PlayModeEvents>& t) {
+    t.Name("VYRGames.RuntimeEditor.PlayModeEvents").Base<Behaviour>();
+    t.Field("m_onStateChanged", &PlayModeEvents::m_onStateChanged);
+    t.Field("m_onPlayStart", &PlayModeEvents::m_onPlayStart);
+    t.Field("m_onPlayEnd", &PlayModeEvents::m_onPlayEnd);
+}
+
+void SelectionEvents::OnAwake() {
+    first_ = Selection::FirstSelected();
+    m_initialSelectionEvents.Raise();
+    Selection::OnSelectionEmptiedOrPopulated.Add(this, &SelectionEvents::OnHasSelection);
+    Selection::OnSelectionChanged.Add(this, &SelectionEvents::OnSelectionChanged);
+}
+
+void SelectionEvents::OnSelectionChanged() {
+    const Ref<SceneObject> first = Selection::FirstSelected();
+    if (std::exchange(first_, first) != first) m_onSelectedObjectChanged.Raise();
+    m_onSelectionChanged.Raise();
+}
+
+void SelectionEvents::Describe(Type<SelectionEvents>& t) {
+    t.Name("VYRFramework.RuntimeEditor.SelectionEvents").Base<Behaviour>();
+    t.Field("m_onHasSelectionChange", &SelectionEvents::m_onHasSelectionChange);
+    t.Field("m_onSelectedObjectChanged", &SelectionEvents::m_onSelectedObjectChanged);
+    t.Field("m_onSelectionChanged", &SelectionEvents::m_onSelectionChanged);
+    t.Field("m_initialSelectionEvents", &SelectionEvents::m_initialSelectionEvents);
+}
+
+void UndoInvokeHelper::Describe(Type<UndoInvokeHelper>& t) {
+    t.Name("VYRGames.RuntimeEditor.Undo.UndoInvokeHelper").Base<Behaviour>();
+    t.Method("Undo", [](UndoInvokeHelper&) { UndoManager::Undo(); });
+    t.Method("Redo", [](UndoInvokeHelper&) { UndoManager::Redo(); });
+}
+
+}  // namespace VYRGames::RuntimeEditor

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <ranges>
+#include <vector>
+
+#include "game/editor/transformation/transformation_utils.h"
+
+namespace VYRGames::RuntimeEditor::Transformation {
+
+// An object that a tool is about to change, and how it stood before.
+class TransformationItem {
+public:
+    TransformationItem(engine::SceneObject&, engine::Vec3 localPivot);
+
+    engine::Ref<engine::SceneObject> target;
+    TransformState state;
+    engine::Vec3 localPivot;  // it turns and scales about this
+
+    engine::Transform& GetTransform() const { return target->GetTransform(); }
+    engine::Vec3 GetCurrentWorldPivot() const { return GetTransform().PointToWorld(localPivot); }
+    engine::Vec3 GetInitialWorldPivot() const { return initialWorldPivot_; }
+    void MoveWorldPivotToPoint(engine::Vec3) const;
+    void SetScaleAboutPivot(engine::Vec3 localScale) const;
+    void Untransform() const { TransformationUtils::ResetTransform(GetTransform(), state); }
+
+private:
+    engine::Vec3 initialWorldPivot_;
+};
+using TransformationItems = std::vector<TransformationItem>;
+
+namespace TransformableSelection {
+
+// The selected objects that allow this change, each tree once. A group moves as a whole; to turn and to scale, its members
+// stand in for it, with the group's pivot.
+void GetSelection(TransformationItems& results, TransformationType);
+TransformationItems GetSelection(TransformationType);
+
+}  // namespace TransformableSelection
+
+// One change of several objects, from its first live step to its undo step.
+class TransformOperation {
+public:
+    explicit TransformOperation(TransformationItems items) : m_items(std::move(items)) {}
+
+    // Those whose object still exists.
+    auto Items() const {
+        return m_items | std::views::filter([](const TransformationItem& item) { return bool(item.target); });
+    }
+    const TransformationItem* First() const;  // nullptr: there is none
+
+    bool TransformChanged() const { return m_transformChanged; }
+    void NotifyTransformationModified();  // after each step that changed something
+
+    // Makes one undo step of all that has changed, and gives these objects. The invalid ones go back to where they were.
+    using Objects = std::vector<engine::Ref<engine::SceneObject>>;
+    Objects CommitTransformChanges(const Objects& invalid = {});
+
+private:
+    TransformationItems m_items;
+    bool m_transformChanged = false;
+};
+
+}  // namespace VYRGames::RuntimeEditor::Transformation

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <span>
+
+#include "engine/scene/behaviour.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/editor/names.h"
+#include "game/framework/scene/hierarchy.h"
+
+namespace VYRGames::RuntimeEditor::Transformation {
+
+enum class TransformationType { Position, Rotation, Scale };
+
+// On an object of the level: what the player may not do to it.
+class TransformationProtections final : public engine::Behaviour {
+public:
+    bool ProhibitRotation = false, ProhibitScaling = false, ProhibitPosition = false;
+
+    static bool Can(TransformationType, const engine::SceneObject&);
+    static bool CanMove(const engine::SceneObject& object) { return Can(TransformationType::Position, object); }
+    static bool CanRotate(const engine::SceneObject& object) { return Can(TransformationType::Rotation, object); }
+    static bool CanScale(const engine::SceneObject& object) { return Can(TransformationType::Scale, object); }
+
+    static void Describe(engine::Type<TransformationProtections>&);
+};
+
+namespace TransformationUtils {
+
+void ResetTransform(engine::Transform&, const TransformState&);
+void RotateAround(engine::Transform&, engine::Vec3 worldPivot, engine::Quat);
+void ScaleAround(engine::Transform&, engine::Vec3 worldPivot,
+                 engine::Vec3 localScale);  // that point of it stays where it is
+
+// The product, but no axis comes nearer to 0 than 0.001, and one that was there grows by the factor itself.
+engine::Vec3 CalculateScale(engine::Vec3 initialScale, engine::Vec3 scaleDelta);
+
+engine::Vec3 GetPivotPoint(const engine::SceneObject&);  // in the world: its custom pivot, or the middle of its box
+engine::Vec3 GetPivotPointLocal(const engine::SceneObject&);
+engine::Vec3 GetCenterPoint(std::span<const engine::Ref<engine::SceneObject>>);  // of the box around their middles
+
+}  // namespace TransformationUtils
+}  // namespace VYRGames::RuntimeEditor::Transformation

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/scene/component.h"
+#include "game/editor/entities/object_tree_viewable.h"
+#include "game/editor/filtering/filterable.h"
+#include "game/framework/localization/language.h"
+
+namespace VYRGames::RuntimeEditor::ObjectTrees {
+
+// What a tree knows of one thing that it lists: a component that is an IObjectTreeViewable.
+class ObjectTreeItemData final : public Filtering::FilterState, public Filtering::ISearchFilterable {
+public:
+    explicit ObjectTreeItemData(engine::Component& viewable) : m_obj(&viewable) {}
+
+    int32_t Id() const { return m_obj.Id(); }
+
+    // nullptr: it is destroyed, and the tree has not heard of that yet.
+    IObjectTreeViewable* Payload() const { return As<IObjectTreeViewable>(); }
+    template <class T> T* As() const { return dynamic_cast<T*>(m_obj.Get()); }
+    engine::SceneObject* GetObject() const { return m_obj ? &m_obj->GetObject() : nullptr; }
+
+    bool CanBeSelected() const {
+        return Payload() && Payload()->CanBeSelectedInHierarchy() && Payload()->IsEnabledInHierarchy();
+    }
+    std::string SearchableName() const override { return Payload() ? Language::GetTranslation(Payload()->TreeName()) : ""; }
+
+    bool expanded = false, selected = false;
+
+    // As the tree last arranged them:
+    ObjectTreeItemData* parent = nullptr;
+    std::vector<ObjectTreeItemData*> children;
+
+private:
+    engine::Ref<engine::Component> m_obj;
+};
+
+}  // namespace VYRGames::RuntimeEditor::ObjectTrees

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "engine/ui/canvas/scrolling.h"
+#include "game/editor/trees/object_tree_list_item.h"
+
+namespace VYRGames::RuntimeEditor::ObjectTrees {
+
+enum class ItemDropAction { SetLastChild, SetPrevSibling, SetNextSibling };
+
+// Shows the lines that it is given in the scroll view beside it, with rows for those on the screen only. It tells what the
+// player does to them; Control adds to the selection, Shift takes a range.
+class TreeView final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::ui::canvas::ScrollView>;
+    using Items = std::span<ObjectTreeItemData* const>;
+    struct Line {
+        ObjectTreeItemData* item;
+        int depth;
+        bool canExpand;
+    };
+    struct Drop {
+        ObjectTreeItemData* target;
+        ItemDropAction action;
+    };
+
+    engine::Ref<ObjectTreeListItem> m_rowTemplate;  // its height is that of a line
+    engine::Ref<engine::ui::canvas::RectTransform> m_dropMarker;
+    float m_indent = 18;
+
+    engine::Event<> ExpansionChanged;
+    engine::Event<Items> SelectionChanged;  // with all that shall be selected
+    engine::Event<Items, Drop> ItemDrop;
+
+    std::span<const Line> Lines() const { return lines_; }
+    void SetLines(std::vector<Line>);
+    void Forget(const ObjectTreeItemData&);  // before it ends
+    void ScrollIntoView(const ObjectTreeItemData& item) { scrollTo_ = &item; }
+
+    // For the rows.
+    void ToggleExpanded(ObjectTreeItemData&);
+    void Click(ObjectTreeItemData&);
+    void BeginItemDrag(ObjectTreeItemData&);  // with the others that are selected, if it is
+    void DragItemsTo(engine::Vec2 screen) { dragPosition_ = screen; }
+    void DropItems();
+
+    void OnLateUpdate() override;
+    void OnDisable() override { dragged_.clear(); }
+
+    static constexpr int kOrder = 2;  // after the tree, and after the scroll view has moved
+    static void Describe(engine::Type<TreeView>&);
+
+private:
+    engine::ui::canvas::ScrollView& Scroller() const { return *Get<engine::ui::canvas::ScrollView>(); }
+    float LineHeight() const;
+    int IndexOf(const ObjectTreeItemData*) const;  // -1: it has no line
+    std::vector<ObjectTreeItemData*> SelectedItems() const;
+    void Scroll();
+    void ShowRows();
+    void ShowDropMarker();
+    std::optional<Drop> DropUnderPointer() const;
+
+    std::vector<Line> lines_;
+    std::vector<engine::Ref<ObjectTreeListItem>> rows_;
+    std::optional<int> firstShown_;  // none: the rows are out of date
+    const ObjectTreeItemData *scrollTo_ = nullptr, *rangeStart_ = nullptr;
+    std::vector<ObjectTreeItemData*> dragged_;
+    engine::Vec2 dragPosition_;
+};
+
+}  // namespace VYRGames::RuntimeEditor::ObjectTrees

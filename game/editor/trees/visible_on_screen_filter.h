@@ -1,0 +1,31 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "engine/core/shapes.h"
+#include "game/editor/trees/object_tree_item_data.h"
+
+namespace VYRGames::RuntimeEditor::ObjectTrees {
+
+// Judges which items of a tree the player can see. It measures each once: one that moves is still judged where it was.
+class VisibleOnScreenFilter {
+public:
+    static constexpr std::string_view VisibilityFilterKey = "VisibleOnScreen";
+    static constexpr double VisibilityRefreshInterval = 0.2;  // seconds
+
+    bool IsDue() const;          // the camera has moved, and the last look is long enough ago
+    bool Look(float panelEdge);  // pixels from the left. False: there is no camera
+    bool IsObjectVisibleOptimized(
+        const ObjectTreeItemData&);  // at the last look: its box is in view, and its middle beside the panel
+    void InvalidateBoundsCache(int32_t itemId) { _cachedWorldBounds.erase(itemId); }
+
+private:
+    engine::Vec3 _lastCameraPosition;
+    engine::Quat _lastCameraRotation;
+    double _lastVisibilityRefreshTime = 0;
+    engine::Mat4 toPicture_;
+    engine::Rect _cachedPanelScreenRect;
+    std::unordered_map<int32_t, engine::Bounds> _cachedWorldBounds;
+};
+
+}  // namespace VYRGames::RuntimeEditor::ObjectTrees

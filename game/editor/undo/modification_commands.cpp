@@ -1,0 +1,116 @@
+#include "game/editor/undo/modification_commands.h"
+
+#include <fmt/format.h>
+
+#include "engine/scene/transform.h"
+#include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/framework/collections/dictionary_diff.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor::UndoOperations {
+namespace {
+
+std::string TextOf(const Value& value) {
+    if (value.IsNone()) return "NULL";
+    return value.As<std::string>() ? '"' + value.Text() + '"' : value.Text();
+}
+
+std::string TextOf(const TransformState& state) {
+    return fmt::format("{{ position={} | rotation={} | scale={} }}", Value(state.position).Text(),
+                       Value(state.rotation.Angles()).Text(), Value(state.scale).Text());
+}
+
+TransformSnapshot Place(SceneObject& object, const TransformState& state) {
+    object.GetTransform().SetPose(state.position, state.rotation);
+    object.GetTransform().SetLocalScale(state.scale);
+    return TransformSnapshot::Capture(object);
+}
+
+}  // namespace
+
+UndoOperationPtr PropertyModificationCommand::TryCreateCommand(const SceneObject& object, const PropertyMaps& oldValues,
+                                                               const PropertyMaps& newValues) {
+    auto command = std::make_shared<PropertyModificationCommand>(ObjectIdentification::GetIdentifier(object));
+    for (const auto& [guid, before] : oldValues)
+        if (const auto after = newValues.find(guid); after != newValues.end())
+            command->Compare(guid, before, after->second, false);
+    return command->oldValues_.empty() ? nullptr : command;
+}
+
+UndoOperationPtr PropertyModificationCommand::TryCreateCommand(const SceneObject& object, const std::string& componentId,
+                                                               const PropertyMap& oldValues, const PropertyMap& newValues) {
+    auto command = std::make_shared<PropertyModificationCommand>(ObjectIdentification::GetIdentifier(object));
+    command->Compare(componentId, oldValues, newValues, true);
+    return command->oldValues_.empty() ? nullptr : command;
+}
+
+void PropertyModificationCommand::Compare(const std::string& guid, const PropertyMap& before, const PropertyMap& after,
+                                          bool includeMismatchKeys) {
+    for (const auto& [key, difference] : DiffDictionaryContent(before, after, includeMismatchKeys)) {
+        oldValues_[guid][key] = difference.oldValue;
+        newValues_[guid][key] = difference.newValue;
+    }
+}
+
+bool PropertyModificationCommand::Load(const PropertyMaps& values) const {
+    SceneObject* const object = ObjectIdentification::TryFind(m_objectId);
+    if (object) SerializationHelper::LoadDataFromPropertyMaps(*object, values);
+    return object;
+}
+
+std::string PropertyModificationCommand::ToString() const {
+    std::string components;
+    for (const auto& [guid, before] : oldValues_) {
+        std::string properties;
+        for (const auto& [key, value] : before)
+            properties += fmt::format("{}propertyGuid={} | value=[{}]->[{}]", properties.empty() ? "" : ", ", key,
+                                      TextOf(value), TextOf(newValues_.at(guid).at(key)));
+        components +=
+            fmt::format("{}componentGuid={} | properties={{ {} }}", components.empty() ? "" : ", ", guid, properties);
+    }
+    return fmt::format("[PropertyModificationCommand] {{ objectId={} | changeMap={{ {} }} }}", m_objectId, components);
+}
+
+UndoOperationPtr TransformModificationCommand::Create(const SceneObject& obj, const TransformState& oldState) {
+    return std::make_shared<TransformModificationCommand>(ObjectIdentification::GetIdentifier(obj), oldState,
+                                                          TransformState::Create(obj.GetTransform()));
+}
+
+UndoOperationPtr TransformModificationCommand::TryCreateIfChanged(const SceneObject& obj, const TransformState& oldState) {
+    return TransformState::Create(obj.GetTransform()) == oldState ? nullptr : Create(obj, oldState);
+}
+
+bool TransformModificationCommand::Move(const TransformState& from, const TransformState& to) const {
+    SceneObject* const object = ObjectIdentification::TryFind(m_objectId);
+    if (!object) {
+        LogUndoMessage(true, fmt::format("Failed to find object with identifier {}", m_objectId));
+        return false;
+    }
+    const TransformSnapshot previous = Place(*object, from);
+    const TransformSnapshot current = Place(*object, to);
+    SceneObjectUtils::ResetObjectPosition(*object);
+    RuntimeEditorEvents::NotifyEntityTransformChanged(
+        EntityTransformChangeData{object->Get<RuntimeEntityBase>(), previous, current});
+    return true;
+}
+
+std::string TransformModificationCommand::ToString() const {
+    return fmt::format("TransformModificationCommand {{objectId={} | oldData={} | newData={} }}", m_objectId,
+                       TextOf(m_oldState), TextOf(m_newState));
+}
+
+void TransformModificationCommand::Builder::Add(const SceneObject& obj) {
+    m_map.try_emplace(ObjectIdentification::GetIdentifier(obj), TransformState::Create(obj.GetTransform()));
+}
+
+UndoOperationPtr TransformModificationCommand::Builder::Build() {
+    std::vector<UndoOperationPtr> moves;
+    for (const auto& [id, before] : m_map)
+        if (const SceneObject* object = ObjectIdentification::TryFind(id))
+            if (UndoOperationPtr move = TryCreateIfChanged(*object, before)) moves.push_back(std::move(move));
+    return moves.empty() ? nullptr : std::make_shared<AggregateUndoOperation>(std::move(moves));
+}
+
+}  // namespace VYRGames::RuntimeEditor::UndoOperations

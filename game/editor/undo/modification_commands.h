@@ -1,0 +1,65 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "game/editor/entities/object_identification.h"
+#include "game/editor/undo/undo_manager.h"
+#include "game/framework/saving/serialization_helper.h"
+#include "game/framework/scene/hierarchy.h"
+
+// The edits that change values and poses. Each is made after its edit, for UndoManager::PushAction.
+namespace VYRGames::RuntimeEditor::UndoOperations {
+
+// Saved members of an object's components have changed. Only these are written when it runs.
+class PropertyModificationCommand final : public UndoOperation {
+public:
+    // Null: nothing differs. The first compares only what both sides have.
+    static UndoOperationPtr TryCreateCommand(const engine::SceneObject&, const PropertyMaps& oldValues,
+                                             const PropertyMaps& newValues);
+    static UndoOperationPtr TryCreateCommand(const engine::SceneObject&, const std::string& componentId,
+                                             const PropertyMap& oldValues, const PropertyMap& newValues);
+
+    explicit PropertyModificationCommand(ObjectId object) : m_objectId(object) {}
+    std::string ToString() const override;
+
+private:
+    bool TryRedo() override { return Load(newValues_); }
+    bool TryUndo() override { return Load(oldValues_); }
+    void Compare(const std::string& guid, const PropertyMap& before, const PropertyMap& after, bool includeMismatchKeys);
+    bool Load(const PropertyMaps&) const;
+
+    ObjectId m_objectId;
+    PropertyMaps oldValues_, newValues_;  // with the same keys
+};
+
+// An object was moved, turned or scaled.
+class TransformModificationCommand final : public UndoOperation {
+public:
+    static UndoOperationPtr Create(const engine::SceneObject&, const TransformState& oldState);
+    static UndoOperationPtr TryCreateIfChanged(const engine::SceneObject&, const TransformState& oldState);  // else null
+
+    // For several objects: Add each before the edit.
+    class Builder final : public IUndoOperationBuilder {
+    public:
+        void Add(const engine::SceneObject&);
+        UndoOperationPtr Build() override;
+
+    private:
+        std::map<ObjectId, TransformState> m_map;
+    };
+
+    TransformModificationCommand(ObjectId object, const TransformState& oldState, const TransformState& newState)
+        : m_objectId(object), m_oldState(oldState), m_newState(newState) {}
+    std::string ToString() const override;
+
+private:
+    bool TryRedo() override { return Move(m_oldState, m_newState); }
+    bool TryUndo() override { return Move(m_newState, m_oldState); }
+    bool Move(const TransformState& from, const TransformState& to) const;
+
+    ObjectId m_objectId;
+    TransformState m_oldState, m_newState;
+};
+
+}  // namespace VYRGames::RuntimeEditor::UndoOperations

@@ -1,0 +1,109 @@
+#include "game/editor/viewport/group_selection_helper.h"
+
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/inspector/entity_sections.h"
+#include "game/editor/undo/entity_commands.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+namespace {
+
+// A step of its own, because older steps know the group by where its origin was then.
+class GroupOriginCommand final : public UndoOperation {
+public:
+    GroupOriginCommand(const Transform& group, Vec3 from)
+        : id_(ObjectIdentification::GetIdentifier(group.GetObject())), from_(from), to_(group.Position()) {}
+    std::string ToString() const override { return "GroupOriginCommand { id=" + std::to_string(id_) + " }"; }
+
+private:
+    bool TryRedo() override { return MoveOrigin(to_); }
+    bool TryUndo() override { return MoveOrigin(from_); }
+    bool MoveOrigin(Vec3 to) const {
+        const SceneObject* group = ObjectIdentification::TryFind(id_);
+        if (!group) return false;
+        Transform& origin = group->GetTransform();
+        const Vec3 move = to - origin.Position();
+        origin.SetPosition(to);
+        for (Transform* member : origin.Children()) member->SetPosition(member->Position() - move);
+        return true;
+    }
+
+    ObjectId id_;
+    Vec3 from_, to_;
+};
+
+void CentreOnMembers(Transform* group) {
+    auto* control = group ? group->Get<Inspector::GroupInspectorControl>() : nullptr;
+    if (!control) return;
+    const Vec3 from = group->Position();
+    control->UpdateCenterOnChildrenChanged();
+    if (group->Position() != from) UndoManager::PushAction(std::make_shared<GroupOriginCommand>(*group, from));
+}
+
+}  // namespace
+
+namespace Grouping {
+
+void Reparent(SceneObject& object, Transform* parent) {
+    Transform* const former = object.GetTransform().Parent();
+    UndoManager::PushAction(EntityReparentedCommand::Reparent(object, parent));
+    CentreOnMembers(former);
+    CentreOnMembers(parent);
+}
+
+bool CanBeReparented(const Ref<SceneObject>& object) {
+    if (!object) return false;
+    const auto* entity = object->Get<RuntimeEntityBase>();
+    return !entity || entity->EntityCanBeReparented();
+}
+
+Transform* GetParentForNewGroup(SelectionSet::Objects objects) {
+    std::optional<Transform*> common;
+    for (const Ref<SceneObject>& object : objects) {
+        if (!object) continue;
+        if (common && *common != object->GetTransform().Parent()) return nullptr;
+        common = object->GetTransform().Parent();
+    }
+    return common.value_or(nullptr);
+}
+
+SceneObject& CreateGroup(SelectionSet::Objects objects, std::string_view name) {
+    const auto step = UndoManager::BeginAggregationScope();
+    SceneObject& group = RuntimeEditableEntity::CreateEntityGroup(true, GetParentForNewGroup(objects), false).GetObject();
+    if (name.find_first_not_of(" \t\r\n") != name.npos) SceneObjectUtils::RenameObject(&group, name);
+    AddToGroup(objects, group);
+    return group;
+}
+
+void AddToGroup(SelectionSet::Objects objects, SceneObject& group) {
+    const auto step = UndoManager::BeginAggregationScope();
+    for (const Ref<SceneObject>& object : objects) {
+        if (!object || group.GetTransform().IsUnder(object->GetTransform())) continue;  // nothing can go into itself
+        Transform* const former = object->GetTransform().Parent();
+        if (former == &group.GetTransform()) continue;
+        Reparent(*object, &group.GetTransform());
+
+        const auto* emptied = former && former->Children().empty() ? former->Get<RuntimeEditableEntity>() : nullptr;
+        if (emptied && emptied->IsEntityGroup()) SceneObjectUtils::DestroyObject(&former->GetObject(), false);
+    }
+    Selection::SelectObject(&group);
+}
+
+}  // namespace Grouping
+
+void GroupSelectionHelper::GroupSelectedObjects() {
+    std::vector<Ref<SceneObject>> members;
+    std::ranges::copy_if(Selection::SelectedAncestors(), std::back_inserter(members), &Grouping::CanBeReparented);
+    Selection::ClearSelection();
+    if (!members.empty()) Grouping::CreateGroup(members);
+}
+
+void GroupSelectionHelper::Describe(Type<GroupSelectionHelper>& t) {
+    t.Name("VYRGames.RuntimeEditor.GroupSelectionHelper").Base<Behaviour>();
+    t.Method("GroupSelectedObjects", &GroupSelectionHelper::GroupSelectedObjects);
+}
+
+}  // namespace VYRGames::RuntimeEditor

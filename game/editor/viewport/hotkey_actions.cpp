@@ -1,0 +1,34 @@
+#include "game/editor/viewport/hotkey_actions.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/event_system.h"
+#include "game/editor/viewport/pointer.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+
+void HotkeyActions::OnLateUpdate() {
+    if (ui::EventSystem::IsEditingText()) return;
+    if (IsControlHeld()) {
+        if (Input::Pressed(Key::Z)) InvokeUndoEvent();
+        else if (Input::Pressed(Key::Y)) InvokeRedoEvent();
+    } else {
+        if (Input::Pressed(Key::Delete)) InvokeDeleteEvent();
+        else if (Input::Pressed(Key::F)) InvokeFocusEvent();
+    }
+}
+
+void HotkeyActions::Describe(Type<HotkeyActions>& t) {
+    t.Name("VYRGames.RuntimeEditor.HotkeyActions").Base<Behaviour>();
+    t.Field("m_deleteAction", &HotkeyActions::m_deleteAction);
+    t.Field("m_focusAction", &HotkeyActions::m_focusAction);
+    t.Field("m_redoAction", &HotkeyActions::m_redoAction);
+    t.Field("m_undoAction", &HotkeyActions::m_undoAction);
+    t.Method("InvokeDeleteEvent", &HotkeyActions::InvokeDeleteEvent);
+    t.Method("InvokeFocusEvent", &HotkeyActions::InvokeFocusEvent);
+    t.Method("InvokeRedoEvent", &HotkeyActions::InvokeRedoEvent);
+    t.Method("InvokeUndoEvent", &HotkeyActions::InvokeUndoEvent);
+}
+
+}  // namespace VYRGames::RuntimeEditor

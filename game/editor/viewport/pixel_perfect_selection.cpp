@@ -1,0 +1,108 @@
+#include "game/editor/viewport/pixel_perfect_selection.h"
+
+#include <fmt/format.h>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/input/screen.h"
+#include "engine/render/graphics.h"
+#include "engine/render/image.h"
+#include "engine/render/renderer.h"
+#include "engine/render/shader.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/viewport/view_camera.h"
+
+using namespace engine;
+
+namespace VYRGames::RuntimeEditor {
+namespace {
+
+void Stamp(Renderer& renderer) {
+    static const Property SHADER_PROP_SELECTION_UID{"_Selection_UID_As_Color"};
+    const Colour id = PixelPerfectSelection::IdToColor(renderer.InstanceId());
+    Values overrides = renderer.Overrides();
+    overrides.Set(SHADER_PROP_SELECTION_UID, Vec4{id.r, id.g, id.b, id.a});
+    renderer.SetOverrides(overrides);
+}
+
+void StampLoadedSelectableObjects() {
+    for (const RuntimeEditableEntity* entity : Find::All<RuntimeEditableEntity>())
+        if (entity->IsSelectable()) PixelPerfectSelection::InitializeObjectForSelection(entity->GetObject());
+    for (const auto* marked : Find::All<SetupSelectableObject>())
+        PixelPerfectSelection::InitializeObjectForSelection(marked->GetObject());
+}
+
+Camera& PickingCamera() {
+    static Ref<Camera> _selectionCam;
+    if (!_selectionCam) {
+        SceneObject& object = SceneObject::Create("PixelPerfectSelection_Camera");
+        object.KeepAcrossLoads();
+        _selectionCam = &object.Add<Camera>();
+        _selectionCam->SetEnabled(false);
+    }
+    return *_selectionCam;
+}
+
+// Draws that one pixel only: all that lies elsewhere is culled.
+Colour32 CapturePixel(const Camera& view, Shader& shader, int x, int y) {
+    const Temporary target({.width = 1, .height = 1, .format = Format::Data, .depthBits = 24});
+    Camera& camera = PickingCamera();
+    camera.TakeSettings(view);
+    camera.GetTransform().SetPose(view.GetTransform().Position(), view.GetTransform().Rotation());
+    camera.SetPart({0, 0, 1, 1});
+    camera.SetProjection(ViewCamera::PickMatrix(view, {float(x), float(y), 1, 1}) * view.Projection());
+    camera.SetClearing(ClearWith::Colour);
+    camera.SetBackground({});
+    camera.SetDepth(false);
+    camera.SetReplacement(&shader);
+    camera.SetTarget(&*target);
+    camera.Draw();
+    camera.SetTarget(nullptr);
+
+    const DrawInto reading(&*target);
+    const Image pixel = Graphics::Read({0, 0, 1, 1});
+    if (pixel.bytes.size() < 4) return {};
+    return {uint8_t(pixel.bytes[0]), uint8_t(pixel.bytes[1]), uint8_t(pixel.bytes[2]), uint8_t(pixel.bytes[3])};
+}
+
+}  // namespace
+
+void PixelPerfectSelection::InitializeObjectForSelection(SceneObject& object) {
+    for (Renderer* renderer : object.GetAll<Renderer>(Where::Below, Inactive::Include)) {
+        ValidationArgs validation;
+        ValidateSelectableRenderer.Raise(*renderer, validation);
+        if (!validation.IsInvalid) Stamp(*renderer);
+    }
+}
+
+Renderer* PixelPerfectSelection::GetRendererAtScreenPoint(int x, int y) {
+    const Camera* view = ViewCamera::Active();
+    if (!view || x < 0 || y < 0 || x >= Screen::Width() || y >= Screen::Height()) return nullptr;
+    Shader* shader = Assets::Load<Shader>("Hidden/PixelPerfectSelectionShader");
+    if (!shader) {
+        Log::Error("[PixelPerfectSelection] Cannot render - selection shader is null!");
+        return nullptr;
+    }
+
+    StampLoadedSelectableObjects();
+    const Colour32 pixel = CapturePixel(*view, *shader, x, y);
+    const int32_t id = ColorToId(pixel);
+    if (id == 0) return nullptr;
+    auto* renderer = dynamic_cast<Renderer*>(Object::Find(id));
+    if (!renderer)
+        Log::Warning(
+            fmt::format("[PixelPerfectSelection] Failed to find renderer at point ({}, {}). InstanceId={}, "
+                        "Color=({}, {}, {}, {})",
+                        x, y, id, pixel.r, pixel.g, pixel.b, pixel.a));
+    return renderer;
+}
+
+void SetupSelectableObject::Describe(Type<SetupSelectableObject>& t) {
+    t.Name("VYRGames.RuntimeEditor.SetupSelectableObject").Base<Behaviour>();
+}
+
+}  // namespace VYRGames::RuntimeEditor

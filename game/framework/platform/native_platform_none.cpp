@@ -1,0 +1,89 @@
+#include "game/framework/platform/native_platform_none.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/app/application.h"
+#include "engine/app/machine.h"
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "game/framework/platform/cloud_save_utility.h"
+
+using namespace engine;
+namespace fs = std::filesystem;
+
+namespace game {
+namespace {
+
+constexpr const char *kData = "data", *kPicture = "picture.png";
+
+Path Folder() { return Application::Info().persistent / "CloudSaves"; }
+
+// On a worker. What fails is logged, and answers false or nothing.
+template <class F> Task<std::invoke_result_t<F>> OnDisk(const char* what, F operation) {
+    try {
+        co_return co_await Workers::Run(std::move(operation));
+    } catch (const fs::filesystem_error& e) {
+        Log::Error(std::string("[CLOUD SAVE] Failed to ") + what + ": " + e.what());
+    }
+    co_return {};
+}
+
+std::vector<CloudSaveMetadata> ListSaves() {
+    std::vector<CloudSaveMetadata> saves;
+    if (!fs::exists(Folder())) return saves;
+    for (const Path& save : fs::directory_iterator(Folder()))
+        if (fs::exists(save / kData))
+            saves.push_back({save.filename().string(), Machine::Facts().name, Files::WrittenAt(save / kData).Local(),
+                             Files::Read(save / kPicture).value_or(Bytes())});
+    std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::LastModified);
+    return saves;
+}
+
+void Warn(const std::string& operation) {
+    Log::Warning("NativePlatformNone:" + operation + ": No native platform selected");
+}
+
+}  // namespace
+
+NativePlatformNone::Availability NativePlatformNone::GetAvailability() const {
+    return {.IsAchievementsAvailable = true, .IsCloudSavingAvailable = true};
+}
+
+void NativePlatformNone::ShowLeaderboards() { Warn("ShowLeaderboards()"); }
+void NativePlatformNone::ShowAchievements() { Warn("ShowAchievements()"); }
+
+void NativePlatformNone::ReportAchievementProgress(const std::string& achievementID, double percent) {
+    if (float(percent) >= 100) Log::Info("<color=blue>Unlocked the acheivement: " + achievementID + "</color>");
+}
+
+Task<std::vector<CloudSaveMetadata>> NativePlatformNone::GetCloudSaves() { return OnDisk("list", &ListSaves); }
+
+Task<std::optional<DateTime>> NativePlatformNone::GetMostRecentSaveTimestamp() {
+    const std::vector<CloudSaveMetadata> saves = co_await GetCloudSaves();
+    if (saves.empty()) co_return std::nullopt;
+    co_return saves.front().LastModified;
+}
+
+Task<bool> NativePlatformNone::SaveToCloud(Bytes data, Bytes thumbnail, std::string filename) {
+    if (filename.empty()) filename = CloudSaveUtility::GenerateUniqueFilename(false);
+    return OnDisk("save", [data = std::move(data), thumbnail = std::move(thumbnail), filename] {
+        if (data.empty() || !Files::IsPlainName(filename)) return false;
+        Files::Replace(Folder() / filename / kData, data);
+        if (!thumbnail.empty()) Files::Replace(Folder() / filename / kPicture, thumbnail);
+        return true;
+    });
+}
+
+Task<std::optional<Bytes>> NativePlatformNone::LoadFromCloud(std::string filename, std::string) {
+    return OnDisk("load", [filename] {
+        return Files::IsPlainName(filename) ? Files::Read(Folder() / filename / kData) : std::nullopt;
+    });
+}
+
+Task<bool> NativePlatformNone::DeleteCloudSave(std::string filename) {
+    return OnDisk("delete", [filename] { return Files::IsPlainName(filename) && fs::remove_all(Folder() / filename) > 0; });
+}
+
+}  // namespace game

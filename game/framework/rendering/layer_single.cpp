@@ -1,0 +1,12 @@
+#include "game/framework/rendering/layer_single.h"
+
+#include "engine/types/type.h"
+
+namespace VYRFramework {
+
+void LayerSingle::Describe(engine::Type<LayerSingle>& t) {
+    t.Name("VYRFramework.LayerSingle").Storable();
+    t.Field("m_value", &LayerSingle::m_value);
+}
+
+}  // namespace VYRFramework

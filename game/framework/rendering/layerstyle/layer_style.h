@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/render/render_texture.h"
+#include "game/framework/rendering/layerstyle/options.h"
+
+namespace VYRFramework {
+
+// Effects around and on the shape that the opacity of a picture makes, as an image editor's layers have them. ToBinary and
+// FromBinary store a style, and also one of its effects alone.
+struct LayerStyle {
+    CloseShadowOptions closeShadow1, closeShadow2;
+    OuterGlowOptions outerGlow;
+    StrokeOptions stroke;
+    BevelOptions bevel;
+    InnerGlowOptions innerGlow;
+    InnerShadowOptions innerShadow;
+    FaceGradientOptions gradientFill;
+
+    bool usePattern = false;
+    FillBlendMode patternBlendMode = FillBlendMode::Normal;
+    std::string patternTexture;  // its GUID or address. One that names nothing is left out
+    int patternOpacity = 100;
+    float patternScale = 100;
+
+    FillBlendMode colorOverlayBlendMode = FillBlendMode::Normal;
+    engine::Colour colorOverlayColor = engine::Colour::White();
+
+    bool use() const;  // it changes anything
+    bool useColorOverlay() const;
+    static bool DataEquals(const LayerStyle&, const LayerStyle&);  // pattern and overlay count only by `use`
+
+    // The destination must be of Data and `computed`; the source is stretched to its size. Effects grow with its height, and
+    // with usedArea.y / usedArea.x.
+    void Render(engine::Texture& source, engine::RenderTexture& destination, engine::Vec2 usedArea = {1, 1}) const;
+
+    static void Describe(engine::Type<LayerStyle>&);
+};
+
+}  // namespace VYRFramework

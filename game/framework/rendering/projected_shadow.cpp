@@ -1,0 +1,187 @@
+#include "game/framework/rendering/projected_shadow.h"
+
+#include <algorithm>
+
+#include "engine/core/task.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/render/material.h"
+#include "engine/render/projector.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/framework/rendering/shader_utils.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+namespace {
+
+constexpr float kDepth = 50;       // metres, of the box that the shadow falls through
+constexpr float kPadding = 0.02f;  // share of the texture that stays empty on each side: clamping repeats its edge
+constexpr float kNear = 0.3f;
+
+const Property kTexture{"_ShadowTex"}, kBlur{"_BlurAmount"}, kDirection{"_ProjectorDir"};
+
+Shader& LoadShader(const std::string& name) { return ShaderUtils::FindShader("Hidden/VYR Games/Shadow/Projected/" + name); }
+
+Format SmallestFormat() {
+    for (const Format format : {Format::R8, Format::RGB565})
+        if (RenderTexture::Supports(format)) return format;
+    return Format::Colour;
+}
+
+Task<> DestroyNextFrame(Ref<RenderTexture> texture) {
+    co_await NextFrame();
+    Destroy(texture.Get());
+}
+
+}  // namespace
+
+bool ProjectedShadow::Settings::operator==(const Settings& other) const {
+    return resolution == other.resolution && mode == other.mode && Near(distance, other.distance) &&
+           ignoreMask == other.ignoreMask && cullingMask == other.cullingMask;
+}
+
+// ---- Making and finding
+
+ProjectedShadow& ProjectedShadow::Create(Transform* target, Transform* light, const Settings& settings,
+                                         bool keepAcrossSceneLoads, bool destroyExisting) {
+    if (destroyExisting) RemoveAll();
+    SceneObject& object = SceneObject::Create("ProjectedShadow");
+    auto& shadow = object.Add<ProjectedShadow>();
+    shadow.targetTransform = target;
+    shadow.lightTransform = light;
+    shadow.settings = settings;
+    if (keepAcrossSceneLoads) object.KeepAcrossLoads();
+    return shadow;
+}
+
+ProjectedShadow& ProjectedShadow::CreateOrRetarget(Transform* target, Transform* light, const Settings& settings,
+                                                   bool keepAcrossSceneLoads) {
+    auto* const existing = Find::First<ProjectedShadow>();
+    if (!existing || existing->settings != settings) return Create(target, light, settings, keepAcrossSceneLoads);
+    existing->SetTarget(target);
+    existing->SetLightTransform(light);
+    return *existing;
+}
+
+void ProjectedShadow::RemoveAll() {
+    for (ProjectedShadow* shadow : Find::All<ProjectedShadow>()) Destroy(&shadow->GetObject());
+}
+
+// ---- Life
+
+void ProjectedShadow::OnAwake() {
+    auto& camera = GetObject().Add<Camera>();
+    camera.SetClearing(ClearWith::Colour);
+    camera.SetBackground({0, 0, 0, 0});
+    camera.SetNear(kNear);
+    camera.SetFar(kDepth);
+    camera.SetPart({kPadding, kPadding, 1 - 2 * kPadding, 1 - 2 * kPadding});
+    camera.SetOrder(-100);                                       // before those that show the shadow
+    camera.SetReplacement(&LoadShader("Render"), "RenderType");  // only what is opaque: smoke would throw squares
+    camera.SetEnabled(false);                                    // until there is a texture
+    projectorCamera = &camera;
+
+    projectorMaterial = &Material::Create(LoadShader("Projector"));
+    auto& thrower = GetObject().Add<Projector>();
+    thrower.near = kNear;
+    thrower.far = kDepth;
+    thrower.thrown = projectorMaterial;
+    projector = &thrower;
+}
+
+void ProjectedShadow::OnStart() {
+    SetLightTransform(lightTransform ? lightTransform.Get() : &GetTransform());
+    ApplyChanges();
+}
+
+void ProjectedShadow::OnLateUpdate() {
+    projectorCamera->SetEnabled(Graphics::InUse().sunMap != SunMap::All);
+    Align();
+}
+
+void ProjectedShadow::OnDestroy() {
+    if (projectorCamera) projectorCamera->SetTarget(nullptr), projectorCamera->SetEnabled(false);
+    if (shadowTexture) DestroyNextFrame(shadowTexture).Forget();
+    Destroy(projectorMaterial.Get());
+}
+
+// ---- Place
+
+void ProjectedShadow::SetTarget(Transform* target) {
+    targetTransform = target;
+    Align();
+}
+
+void ProjectedShadow::SetLightTransform(Transform* light) {
+    if (!light) return;
+    lightTransform = light;
+
+    // A low sun would throw it out of the square.
+    const float lean = settings.mode == ProjectedShadowMode::Simple ? 15 : 45;
+    const Vec3 angles = light->EulerAngles();
+    const Vec3 forward = light->Forward();
+    projectorMaterial->Set(kDirection, Vec4{forward.x, forward.y, forward.z, 0});
+    GetTransform().SetEulerAngles(
+        {std::clamp(angles.x, 90 - lean, 90 + lean), angles.y, std::clamp(angles.z, 90 - lean, 90 + lean)});
+    lightOffset = GetTransform().Forward() * (kDepth * -0.25f);
+    Align();
+}
+
+void ProjectedShadow::Align() {
+    if (targetTransform && lightTransform) GetTransform().SetPosition(targetTransform->Position() + lightOffset);
+}
+
+// ---- Picture
+
+void ProjectedShadow::ApplyChanges() {
+    RebuildShadowTexture();
+    RebuildShaders();
+    Align();
+}
+
+Smooth ProjectedShadow::GetFilterMode() const {
+    return settings.mode == ProjectedShadowMode::Simple ? Smooth::Pixels : Smooth::None;
+}
+
+void ProjectedShadow::RebuildShadowTexture() {
+    if (!shadowTexture || shadowTexture->Width() != settings.resolution) {
+        Destroy(shadowTexture.Get());
+        shadowTexture = &RenderTexture::Create(
+            "ProjectorShadowTexture",
+            {.width = settings.resolution, .height = settings.resolution, .format = SmallestFormat()});
+        shadowTexture->SetWrapping(Wrap::Clamp);
+        projectorCamera->SetTarget(shadowTexture.Get());
+    }
+    shadowTexture->SetSmoothing(GetFilterMode());
+    SetLightTransform(lightTransform.Get());
+    const DrawInto into(shadowTexture.Get());
+    Graphics::Clear(Colour{0, 0, 0, 0});
+}
+
+void ProjectedShadow::RebuildShaders() {
+    ShaderUtils::SetGlobalKeywordFromEnum(RecordOf<ProjectedShadowMode>(), int64_t(settings.mode), "PROJECTED_SHADOW_");
+    projectorMaterial->Set(kTexture, shadowTexture.Get());
+    projectorMaterial->Set(kBlur, 0.002f / settings.distance);
+    projector->halfHeight = settings.distance;
+    projector->ignored = settings.ignoreMask;
+    projector->sunLayers = settings.cullingMask;
+    projectorCamera->SetHalfHeight(settings.distance * (1 - 2 * kPadding));
+    projectorCamera->SetMask(settings.cullingMask);
+}
+
+void Describe(Type<ProjectedShadowMode>& t) {
+    t.Name("VYRFramework.ProjectedShadowMode").Flags();
+    t.Value("Simple", ProjectedShadowMode::Simple)
+        .Value("Hard", ProjectedShadowMode::Hard)
+        .Value("Aliased", ProjectedShadowMode::Aliased)
+        .Value("Soft", ProjectedShadowMode::Soft);
+}
+
+void ProjectedShadow::Describe(Type<ProjectedShadow>& t) { t.Name("VYRFramework.ProjectedShadow").Base<Behaviour>(); }
+
+}  // namespace VYRFramework

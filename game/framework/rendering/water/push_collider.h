@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "engine/physics/body.h"
+#include "game/framework/rendering/water/water.h"
+
+namespace VYRFramework {
+
+// A part of something that knows when it is in water. It moves its object to the layer "Push", which meets nothing else.
+class PushCollider : public engine::Behaviour {
+public:
+    engine::Event<Water*, engine::Body*> OnPushEnter;  // no water: it was another zone. The nearest body above
+    engine::Event<> OnPushExit, CollidersCleared;
+
+    bool InWater() const { return bool(water); }
+    float Depth() const;
+    void OnClearColliders();  // it was taken out of the water without leaving it
+
+    void OnAwake() override;
+    void OnTriggerEnter(engine::Collider&) override;
+    void OnTriggerExit(engine::Collider&) override;
+    static void Describe(engine::Type<PushCollider>&);
+
+private:
+    engine::Ref<Water> water;
+};
+
+// One that nothing bumps into. It makes waves by a renderer with the material "Water/Push", on its object.
+class PushWaterCollider final : public PushCollider {
+public:
+    void OnRespawn();
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PushWaterCollider>&);
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,189 @@
+#include "game/framework/rendering/water/water.h"
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/instantiate.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/framework/rendering/shader_utils.h"
+
+using namespace engine;
+
+namespace VYRFramework {
+namespace {
+
+constexpr int kResolution = 128;
+constexpr int kCopies = 8;            // of each kind of particles
+constexpr float kLingers = 3;         // seconds
+constexpr float kWaveStep = 0.0045f;  // with a speed and a viscosity of 1; longer steps make the waves grow without end
+
+const Property kPrevious{"_PreviousTex"}, kMaxDepth{"_MaxDepth"}, kHeightMap{"_HeightMap"}, kToHeightMap{"_OrthCamViewProj"},
+    kNormal{"_WorldNormal"}, kDamping{"_Damping"}, kParameters{"_Parameters"};
+
+std::vector<Ref<ParticleSystem>> InactiveCopies(const ParticleSystem* original) {
+    std::vector<Ref<ParticleSystem>> copies;
+    while (original && copies.size() < kCopies) copies.emplace_back(&Instantiate(*original))->GetObject().SetActive(false);
+    return copies;
+}
+
+// In few bits, low waves never come to rest.
+RenderTexture& NewMap(std::string name) {
+    const Format format = RenderTexture::Supports(Format::Half) ? Format::Half : Format::Data;
+    auto& map = RenderTexture::Create(std::move(name), {.width = kResolution, .height = kResolution, .format = format});
+    map.SetWrapping(Wrap::Clamp);
+    return map;
+}
+
+}  // namespace
+
+float Water::GetDepthAtPosition(Vec3 position) const {
+    return std::clamp(position.y - GetTransform().Position().y, 0.f, maxDepth);
+}
+
+Vec4 Water::UpdateWaveEquation(float u, float c, float d, float t) {
+    const float k = c * c * t * t / (d * d), a = u * t + 2;
+    return {(4 - 8 * k) / a, (u * t - 2) / a, 2 * k / a, 0};
+}
+
+// ---- Setting up
+
+void Water::OnAwake() {
+    Splash = InactiveCopies(splash.Get());
+    Spray = InactiveCopies(spray.Get());
+    if (!splash || !spray) Log::Error("Error loading splash and/or spray particles in Water.Awake", this);
+
+    GetObject().SetLayer(Layers::Index("Water"));
+    SetUpZones();
+    m_WaterMeshRenderer = Get<MeshRenderer>();
+    AddDistantLevel();  // while the renderer still has the material without waves
+    m_MatShading = &m_WaterMeshRenderer->OwnMaterial();
+    m_MatSimulation = &Material::Create(ShaderUtils::FindShader("Hidden/VYR Games/Water/Simulation"));
+    m_MatHeightToNormal = &Material::Create(ShaderUtils::FindShader("Hidden/VYR Games/Water/Height To Normal"));
+    MakeTextures();
+    AddPushCamera();
+    SetParameters();
+    Render();
+}
+
+void Water::SetUpZones() {
+    const List<Collider*> zones = GetAll<Collider>(Where::Below);
+    if (zones.empty()) throw InvalidOperation(Name() + " Water is missing a Collider.");
+    for (Collider* zone : zones) {
+        if (&zone->GetObject() != &GetObject()) zone->GetObject().GetOrAdd<TriggerForwarder>().listener = this;
+        if (auto* box = dynamic_cast<BoxCollider*>(zone)) {
+            box->SetCentre({box->Centre().x, -maxDepth / 2, box->Centre().z});
+            box->SetSize({box->Size().x, maxDepth, box->Size().z});
+        }
+    }
+}
+
+void Water::MakeTextures() {
+    for (std::size_t i = 0; i < m_RTHeightmaps.size(); i++)
+        m_RTHeightmaps[i] = &NewMap("WaterInternalMap" + std::to_string(i));
+    m_RTNormal = &NewMap("WaterInternalNormal");
+}
+
+void Water::AddDistantLevel() {
+    SceneObject& distant = SceneObject::Create(Name() + "_InActive", &GetTransform());
+    distant.SetLayer(GetObject().Layer());
+    distant.Add<MeshFilter>().SetSharedMesh(inactiveMesh.Get());
+    auto& renderer = distant.Add<MeshRenderer>();
+    renderer.SetSharedMaterial(m_WaterMeshRenderer->SharedMaterial());
+    renderer.baked = m_WaterMeshRenderer->baked;
+    GetObject().Add<LodGroup>().SetLevels({{0.8f, {m_WaterMeshRenderer.Get()}}, {0, {&renderer}}});
+}
+
+// It looks down from the surface, so it sees only what is under water.
+void Water::AddPushCamera() {
+    const Bounds surface = m_WaterMeshRenderer->WorldBounds();
+    SceneObject& object = SceneObject::Create("Orthographic Camera", &GetTransform());
+    object.GetTransform().SetPose(surface.centre, Quat::Euler({90, 0, 90}));
+    auto& camera = object.Add<Camera>();
+    camera.SetEnabled(false);
+    camera.SetClearing(ClearWith::Nothing);
+    camera.SetHalfHeight(std::max(surface.half.x, surface.half.z));
+    camera.SetNear(0.01f);
+    camera.SetFar(10);
+    camera.SetMask(Layers::Mask({"Push"}));
+    camera.SetTarget(m_RTHeightmaps[1].Get());
+    m_CamOrth = &camera;
+}
+
+void Water::SetParameters() {
+    m_MatShading->Set(kToHeightMap, m_CamOrth->Projection() * m_CamOrth->View() * GetTransform().LocalToWorld());
+    m_MatShading->Set(kNormal, m_RTNormal.Get());
+    m_MatShading->Set(kMaxDepth, maxDepth);
+    m_MatHeightToNormal->Set(kMaxDepth, maxDepth);
+    m_MatSimulation->Set(kDamping, damping);
+    m_MatSimulation->Set(kParameters, UpdateWaveEquation(1, 1, 1.f / kResolution, kWaveStep));
+}
+
+// ---- Waves
+
+void Water::OnUpdate() {
+    if (!active || !m_CamOrth || !m_WaterMeshRenderer->Enabled()) return;
+    if (triggers == 0 && (deactivationTime += Time::Delta()) > kLingers) active = false;
+    if ((delta += Time::Delta()) <= updateDelta) return;
+    delta = 0;
+    Render();
+}
+
+void Water::Render() {
+    const auto& [previous, current, next] = m_RTHeightmaps;
+    m_CamOrth->SetTarget(current.Get());
+    m_CamOrth->Draw();
+    m_MatSimulation->Set(kPrevious, previous.Get());
+    Graphics::Copy(*current, next.Get(), m_MatSimulation.Get());
+    Graphics::Copy(*next, m_RTNormal.Get(), m_MatHeightToNormal.Get());
+    m_MatShading->Set(kHeightMap, next.Get());
+    std::ranges::rotate(m_RTHeightmaps, m_RTHeightmaps.begin() + 1);
+}
+
+void Water::OnTriggerEnter(Collider&) {
+    active = true;
+    triggers++;
+    deactivationTime = 0;
+}
+
+void Water::OnTriggerExit(Collider&) { triggers--; }
+
+void Water::OnDestroy() {
+    for (const auto* copies : {&Splash, &Spray})
+        for (const Ref<ParticleSystem>& copy : *copies)
+            if (copy) Destroy(&copy->GetObject());
+    for (const Ref<RenderTexture>& map : m_RTHeightmaps) Destroy(map.Get());
+    Destroy(m_RTNormal.Get());
+    for (const Ref<Material>& material : {m_MatShading, m_MatSimulation, m_MatHeightToNormal}) Destroy(material.Get());
+}
+
+void Water::Describe(Type<Water>& t) {
+    t.Name("VYRFramework.Water").Base<Behaviour>();
+    t.Field("updateDelta", &Water::updateDelta);
+    t.Field("inactiveMesh", &Water::inactiveMesh);
+    t.Field("damping", &Water::damping);
+    t.Field("maxDepth", &Water::maxDepth);
+    t.Field("splash", &Water::splash);
+    t.Field("spray", &Water::spray);
+    t.Field("audioLowSpeed", &Water::audioLowSpeed);
+    t.Field("audioHighSpeed", &Water::audioHighSpeed);
+}
+
+// ---- Companions
+
+void TriggerForwarder::OnTriggerEnter(Collider& other) {
+    if (listener) listener->OnTriggerEnter(other);
+}
+
+void TriggerForwarder::OnTriggerExit(Collider& other) {
+    if (listener) listener->OnTriggerExit(other);
+}
+
+void TriggerForwarder::Describe(Type<TriggerForwarder>& t) { t.Name("VYRFramework.TriggerForwarder").Base<Behaviour>(); }
+void WaterDepthTexture::Describe(Type<WaterDepthTexture>& t) { t.Name("VYRFramework.WaterDepthTexture").Base<Behaviour>(); }
+
+}  // namespace VYRFramework

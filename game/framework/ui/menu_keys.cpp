@@ -1,0 +1,128 @@
+#include "game/framework/ui/menu_keys.h"
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/input/action.h"
+#include "engine/input/input.h"
+#include "engine/input/screen.h"
+#include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/event_system.h"
+#include "engine/ui/sprite/kit.h"
+#include "game/framework/core/player_actions.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/online/backend/panels/login_menu.h"
+
+using namespace engine;
+
+namespace game {
+
+doc::PanelSettings& FrontEndPanel(int sortingOrder) {
+    auto& settings = UIPanelSettingsFactory::CreateHud(sortingOrder);
+    settings.scale.by = ui::ScreenScale::By::Fit;
+    return settings;
+}
+
+// ---- Hands
+
+static MenuKeys::Step HeldWay() {
+    constexpr float kDeadZone = 0.6f;
+    if (PlayerActions::Blocked) return {};
+    const float right = Input::Named("horizontal").Raw(), up = Input::Named("vertical").Raw();
+    if (std::max(std::abs(right), std::abs(up)) < kDeadZone) return {};
+    if (std::abs(right) > std::abs(up)) return {.right = right > 0 ? 1 : -1};
+    return {.down = up > 0 ? -1 : 1};
+}
+
+static bool UsesPad() {
+    static bool pad = false;  // from screen to screen
+    for (const Key key : Input::HeldKeys()) pad = key >= Key::PadA && key <= Key::PadRight;
+    if (std::abs(Input::Named("joystick 1 analog 0").Raw()) + std::abs(Input::Named("joystick 1 analog 1").Raw()) > 0.6f)
+        pad = true;
+    return pad;
+}
+
+void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }
+
+MenuKeys::Step MenuKeys::Read() {
+    constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
+    const Step way = HeldWay();
+    const bool isNew = std::exchange(held, way) != way;
+    if (!isNew && Time::Real() < nextStep) return {};
+    nextStep = Time::Real() + (isNew ? kFirstRepeat : kRepeat);
+    return way;
+}
+
+void MenuKeys::Ignore() {
+    held = HeldWay();
+    nextStep = kInfinity;
+}
+
+bool ScreenIsFree() { return !UXMLDialog::TopModal() && !LoginMenu::IsOpen() && !ui::sprite::Kit::Blocked(); }
+
+int Swipe() {
+    const float least = float(Screen::Height()) / 8;
+    for (const Touch& finger : Input::Touches()) {
+        const Vec2 stroke = finger.position - finger.start;
+        const bool counts = finger.phase == TouchPhase::Ended && Length(stroke) > least;
+        if (counts && std::abs(stroke.x) > std::abs(stroke.y) && !ui::EventSystem::IsOverAny(finger.start))
+            return stroke.x < 0 ? 1 : -1;
+    }
+    return 0;
+}
+
+// ---- The focus
+
+// By class, because styles follow a frame later.
+static bool TakesFocus(const doc::Element& element) {
+    for (const doc::Element* at = &element; at; at = at->Parent())
+        if (at->Has("hidden")) return false;
+    return element.focusable && element.Enabled();
+}
+
+void StepFocus(doc::Element& root, int places) {
+    auto all = root.FindAll();
+    std::erase_if(all, [](const auto& element) { return !TakesFocus(*element); });
+    if (all.empty()) return;
+    const auto at = std::ranges::find_if(all, [](const auto& element) { return element->Focused(); });
+    const auto count = std::ssize(all);
+    all[at == all.end() ? 0 : std::size_t((at - all.begin() + places + count) % count)]->Focus();
+}
+
+void FocusFollowsMouse(doc::Element& root) {
+    root.On<doc::PointerMove>([](doc::PointerMove& event) {
+        if (event.delta == Vec2() || event.held) return;
+        for (doc::Element* at = event.target.get(); at; at = at->Parent())
+            if (at->focusable) return at->Focus();
+    });
+}
+
+// ---- What is shown
+
+template <class T> static T& Named(doc::Element& root, std::string_view name) {
+    const auto found = root.Find<T>(name);
+    if (!found) throw ArgumentError("The document has no " + std::string(name), "name");
+    return *found;
+}
+
+void ShowElement(doc::Element& root, std::string_view name, bool shown) {
+    auto& element = Named<doc::Element>(root, name);
+    element.Class("hidden", !shown);
+    if (!shown) element.Blur();
+}
+
+void WriteText(doc::Element& root, std::string_view name, std::string_view text) { Named<doc::Text>(root, name).Set(text); }
+
+std::string CashText(int cash) { return "$" + FormatNumber(cash, "N0", Language::FormattingCulture()); }
+
+void SayNotAvailable(std::string_view feature) {
+    PopupDialog::Show({.title = LanguageKey::FromData(feature),
+                       .message = {"not_available_yet", "This is not part of the game yet."},
+                       .buttons = {{.label = {"menu_ok", "OK"}, .primary = true}},
+                       .backButton = 0});
+}
+
+}  // namespace game

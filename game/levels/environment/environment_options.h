@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/render/light.h"
+#include "game/editor/entities/asset_proxy.h"
+#include "game/editor/inspector/presets/asset_options.h"
+
+// The skies and the landscapes that a level can have.
+namespace KRB::RuntimeEditor {
+
+using namespace game;
+
+struct SkyboxPropertyOption {
+    std::string materialReference;
+    engine::Quat rotation;  // of the sun
+    engine::Colour lightColor;
+    float intensity = 0;
+    engine::Colour skyColor, equatorColor, groundColor;  // of the shade
+    bool fog = true;
+    engine::Colour fogColor;
+    float fogStartDistance = 125, fogEndDistance = 300;
+
+    engine::Material* LoadSkyboxMaterial(ResourceOwner&, std::string_view handleKey) const;  // nullptr: it names none
+
+    static constexpr const char* kEntryName = "SkyboxPropertyOption+Entry";
+    static void Describe(engine::Type<SkyboxPropertyOption>&);
+};
+
+struct EnvironmentSceneryData {
+    std::string groundKey;  // of the ground that goes with it
+    AssetProxy assetProxy;  // a template with a GroundData
+
+    static constexpr const char* kEntryName = "EnvironmentSceneryData+Entry";
+    static void Describe(engine::Type<EnvironmentSceneryData>&);
+};
+
+class SkyboxPropertyOptions final : public PresetPropertyOptionsOf<SkyboxPropertyOption> {
+public:
+    static void Describe(engine::Type<SkyboxPropertyOptions>&);
+};
+
+class SceneryOptions final : public PresetPropertyOptionsOf<EnvironmentSceneryData> {
+public:
+    static void Describe(engine::Type<SceneryOptions>&);
+};
+
+}  // namespace KRB::RuntimeEditor

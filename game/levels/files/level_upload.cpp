@@ -1,0 +1,123 @@
+// How a PublishedLevel goes to the server: in one call, which makes or changes the record and adds a revision.
+#include <algorithm>
+
+#include "engine/app/application.h"
+#include "engine/core/threads.h"
+#include "engine/types/codec.h"
+#include "game/editor/saving/scene_edit_data.h"
+#include "game/online/backend/account.h"
+#include "game/online/levels/preview_pictures.h"
+#include "game/online/levels/published_level.h"
+#include "game/online/levels/store_calls.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+constexpr double kSaveTimeoutSeconds = 120;
+constexpr int kThumbnailQuality = 80, kScreenshotQuality = 85;
+
+struct Payload {
+    std::optional<Bytes> thumbnail, screenshot;
+    Bytes json, binary;
+};
+
+// On a worker.
+Payload Pack(const VYRGames::RuntimeEditor::SceneEditData& level, const std::optional<Image>& thumbnail,
+             const std::optional<Image>& screenshot) {
+    const std::string json = ToJson(level);
+    const Span text = AsBytes(json);
+    return {.thumbnail = thumbnail.transform([](const Image& image) { return WriteJpeg(image, kThumbnailQuality); }),
+            .screenshot = screenshot.transform([](const Image& image) { return WriteJpeg(image, kScreenshotQuality); }),
+            .json = ParseUtil::CompressData(Bytes(text.begin(), text.end()), "levelData.json"),
+            .binary = ParseUtil::CompressData(level.ToBytes(), "levelData.bytes")};
+}
+
+}  // namespace
+
+void PublishedLevel::SetThumbnail(const Texture& picture) { ThumbnailLocal = CaptureThumbnail(picture); }
+void PublishedLevel::SetScreenshot(const Texture& picture) { ScreenshotLocal = CaptureScreenshot(picture); }
+
+void PublishedLevel::ReleaseTextures() {
+    ThumbnailLocal.reset();
+    ScreenshotLocal.reset();
+}
+
+Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(VYRGames::RuntimeEditor::SceneEditData data, bool publish,
+                                                             std::function<void(std::string_view)> progress) {
+    const auto alive = shared_from_this();
+    if (!progress) progress = [](std::string_view) {};
+    progress("Gathering changes...");
+    auto packing = [data = std::move(data), thumbnail = ThumbnailLocal, screenshot = ScreenshotLocal] {
+        return Pack(data, thumbnail, screenshot);
+    };
+    progress("Serializing data...");
+    Payload payload = co_await Workers::Run(std::move(packing));
+    progress("Compressing data...");
+
+    const PublishedLevel& self = *this;
+    if (!self["INTERNAL_USE"]) Set("INTERNAL_USE", List<std::string>{"TEST"});
+    Parse::Map parameters{{"level", IdOf(this)},
+                          {"name", self["Name"]},
+                          {"description", self["Description"]},
+                          {"gameModes", self["GameModes"]},
+                          {"gameModeData", self["GameModeData"]},
+                          {"scriptedModeNames", self["ScriptedModeNames"].List()},
+                          {"scriptedModeIds", self["ScriptedModeIds"].List()},
+                          {"modNames", self["ModNames"].List()},
+                          {"modIds", self["ModIds"].List()},
+                          {"internalUse", self["INTERNAL_USE"]},
+                          {"isPublished", publish},
+                          {"isTemplate", self["IsTemplate"].Bool()},
+                          {"templateSetting", TemplateSetting()},
+                          {"levelEditorVersion", kLevelEditorVersion},
+                          {"baseLevel", IdOf(self["BaseLevel"].As<Parse::Record>().get())},
+                          {"baseRevision", IdOf(self["BaseRevision"].As<Parse::Record>().get())},
+                          {"baseLevelCredits", self["BaseLevelCredits"]},
+                          {"binaryExists", true},
+                          {"appVersion", Application::Info().version},
+                          {"revisionText", RevisionText},
+                          {"levelProcessor", {}}};
+    parameters.Set("thumbnailBytes", std::move(payload.thumbnail));
+    parameters.Set("screenshotBytes", std::move(payload.screenshot));
+    parameters.Set("levelDataBytes", std::move(payload.json));
+    parameters.Set("levelDataBytesBinary", std::move(payload.binary));
+    parameters.Set("scripts", ScriptFiles);
+    co_return parameters;
+}
+
+Task<Response<>> PublishedLevel::Save(Parse::Map parameters, std::function<void(float)> uploadProgress, Cancel token) {
+    const auto alive = shared_from_this();
+    SetOwner(ParseAccountAPI::User());
+    if (token.Requested()) co_return Cancelled();
+
+    const CancelSource limit({token}, kSaveTimeoutSeconds);
+    CloudTransfer transfer{.timeout = kSaveTimeoutSeconds, .uploadProgress = std::move(uploadProgress)};
+    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevel_v6", std::move(parameters), limit.Token(),
+                                                                      CloudFuncOptions::SendOnce, std::move(transfer));
+    if (!answer.Success()) co_return answer.Typeless();
+    const auto saved = answer.Value()["level"].As<PublishedLevel>();
+    const auto revision = answer.Value()["revision"].As<Revision>();
+    if (!saved || !revision) co_return InvalidAnswer();
+
+    SetId(saved->Id());
+    PublishPending = answer.Value()["reviewPending"].Bool();
+    AddToHistory(revision);
+    co_return Response<>::Successful();
+}
+
+// The server keeps one revision for each slot of time, and one more that is published.
+void PublishedLevel::AddToHistory(const std::shared_ptr<Revision>& revision) {
+    Revision::List& history = m_revisionHistory ? *m_revisionHistory : m_revisionHistory.emplace();
+    const auto slotOf = [](const std::shared_ptr<Revision>& r) {
+        return std::tuple(r->day(), r->timeslot(), r->isPublished());
+    };
+    if (const auto replaced = std::ranges::find(history, slotOf(revision), slotOf); replaced != history.end())
+        history.erase(replaced);
+    history.push_back(revision);
+    m_revisionsAskedFor = std::max(m_revisionsAskedFor, 1);
+    ActiveRevision = revision;
+}
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,192 @@
+#include "game/levels/gamemodes/game_mode_data.h"
+
+#include "engine/assets/assets.h"
+#include "engine/render/texture.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/canvas.h"
+#include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/controls/buttons.h"
+#include "game/editor/inspector/global_properties.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/undo/modification_commands.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+using namespace InspectorControlFactory;
+
+LanguageKey GameModeData::NameOf(std::string_view gamemodeTag) {
+    static const std::pair<std::string_view, LanguageKey> kNames[] = {
+        {"FREEROAM", {"gamemode_freeroam", "Free Roam"}}, {"FREESTYLE", {"gamemode_freestyle", "Freestyle"}},
+        {"DRAGRACE", {"gamemode_dragrace", "Drag Race"}}, {"FLOORISLAVA", {"gamemode_floorislava", "Floor Is Lava"}},
+        {"RUMBLE", {"gamemode_rumble", "Rumble"}},        {"CHALLENGE", {"gamemode_challenge", "Challenge"}},
+        {"SCRIPTED", {"gamemode_custom", "Custom"}},
+    };
+    for (const auto& [tag, name] : kNames)
+        if (tag == gamemodeTag) return name;
+    return LanguageKey::Raw(gamemodeTag);
+}
+
+void GameModeData::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &GameModeData::OnPlayStateChanged); }
+
+void GameModeData::OnPlayStateChanged(bool playing) {
+    if (!playing) ShowSpawnGroup(GameModeEnabled());
+}
+
+void GameModeData::ShowSpawnGroup(bool show) const {
+    if (m_spawnGroup) m_spawnGroup->GetObject().SetActive(show);
+}
+
+void GameModeData::Edit(const std::function<void()>& change) {
+    const PropertyMaps before = SerializationHelper::SaveDataToPropertyMaps(GetObject());
+    change();
+    auto step = PropertyModificationCommand::TryCreateCommand(GetObject(), before,
+                                                              SerializationHelper::SaveDataToPropertyMaps(GetObject()));
+    if (!step) return;
+    Apply(ApplyChangeReason::Inspector);
+    UndoManager::PushAction(std::move(step));
+}
+
+void GameModeData::CreateControlsUI(SceneObject& parent) {
+    if (m_allowDisabling)
+        ToggleProperty(*this, "Enabled", "GameModeEnabled", parent, {.onValueChange = [this] { OnUndoRedo(); }});
+    else StringLabelProperty(*this, "This Game Mode is always enabled!", "GameModeEnabled", parent);
+    SubContentGroup = &SubContent(&parent);
+    CreateGameModeControlsUI(SubContentGroup->GetObject());
+    CreateControlsUI_Cameras(SubContentGroup->GetObject());
+    OnUndoRedo();
+}
+
+void GameModeData::OnUndoRedo() {
+    if (SubContentGroup) ToggleSubContent(*SubContentGroup, GameModeEnabled());
+}
+
+void GameModeData::NumberedButtons(std::string_view label, std::string_view countMember, SceneObject& parent,
+                                   std::string_view method, const char* text, const char* picture) {
+    const auto dress = [text, picture](InspectorImageButton& button, int index) {
+        button.LocalizeButtonText(LanguageKey(std::string_view(text), std::string_view(text)).With(index + 1));
+        button.SetImageSprite(Assets::Load<Sprite>(picture));
+    };
+    ButtonGrid(*this, label, countMember, parent, method, {.onCreateButton = dress});
+}
+
+void GameModeData::Describe(Type<GameModeData>& t) {
+    using T = GameModeData;
+    t.Name("KRB.RuntimeEditor.GameModeData").Base<BaseInspectableData>();
+    t.Field("m_available", &T::m_available);
+    t.Field("m_allowDisabling", &T::m_allowDisabling);
+    t.Field("m_spawnGroup", &T::m_spawnGroup);
+    t.Property("GameModeEnabled", &T::GameModeEnabled, &T::SetGameModeEnabled).With(Saveable{"gameModeEnabled"});
+    t.Property("PlayerCount", &T::PlayerCount);
+    t.Field("m_tvCameraCount", &T::m_tvCameraCount).With(Saveable{"tvCameraCount"});
+    t.Field("m_tvCameraPositions", &T::m_tvCameraPositions).With(Saveable{"tvCameras"});
+    t.Field("m_panCount", &T::m_panCount).With(Saveable{"cameraPanCount"});
+    t.Field("m_cameraPans", &T::m_cameraPans).With(Saveable{"cameraPans"});
+    t.Field("m_panSpeed", &T::m_panSpeed).With(Saveable{"panSpeed"});
+    t.Method("EditTvCameras", [](T& mode, int index) { mode.EditTvCameras(index).Forget(); });
+    t.Method("EditCameraPans", [](T& mode, int index) { mode.EditCameraPans(index).Forget(); });
+    t.Method("Preview", &T::Preview);
+}
+
+// ---- The list
+
+void GameModesData::OnAwake() {
+    UndoManager::OnUndoRedo.Add(this, &GameModesData::OnUndoRedo);
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &GameModesData::OnPlayStateChanged);
+}
+
+std::vector<GameModeData*> GameModesData::AvailableModes() const {
+    std::vector<GameModeData*> modes;
+    for (const auto& mode : Gamemodes)
+        if (mode && mode->m_available) modes.push_back(mode.Get());
+    return modes;
+}
+
+GameModeData* GameModesData::ShownMode() const {
+    if (shown_) return shown_.Get();
+    const auto modes = AvailableModes();
+    for (GameModeData* mode : modes)
+        if (mode->m_allowDisabling && mode->GameModeEnabled()) return mode;
+    return modes.empty() ? nullptr : modes.front();
+}
+
+void GameModesData::Show(GameModeData& mode) {
+    if (!mode.m_available) return;
+    shown_ = &mode;
+    if (mode.IsEnabledByShowing()) mode.Edit([&] { mode.SetGameModeEnabled(true); });
+    ShowExclusiveProps();
+    RebuildControls();
+}
+
+void GameModesData::OpenPicker() {
+    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    for (const Ref<GameModeData> mode : AvailableModes())
+        items.push_back({Language::GetTranslation(mode->DisplayName()), [self = Ref(this), mode] {
+                             if (self && mode) self->Show(*mode);
+                         }});
+    DialogUtil::ShowListSelectionDialog({"gamemode_picker_title", "Game Mode"},
+                                        {"gamemode_picker_message", "Choose one to switch it on and set it up."},
+                                        std::move(items));
+}
+
+void GameModesData::CreateControlsUI(SceneObject& parent) {
+    shown_ = ShownMode();
+    if (!shown_) return;
+    rows_ = &SubContent(&parent).GetObject();
+    LargeButton(*this, "OpenPicker", LanguageKey("gamemode_picker_button", "Game Mode: {0}").With(shown_->DisplayName()),
+                *rows_);
+    shown_->CreateControlsUI(*rows_);
+}
+
+void GameModesData::RebuildControls() {
+    DestroyNow(rows_.Get());  // most of them are the mode's, and would stay
+    GlobalProperties::Unregister(*this, GlobalSettingsTag());
+    GlobalProperties::Register(*this, GlobalSettingsTag());
+}
+
+// Also after undo steps: only a level that comes into a new scene chooses what is shown.
+void GameModesData::OnDataLoadCompleted(bool) {
+    if (!UndoManager::CanUndo() && !UndoManager::IsOperationInProgress() && !RuntimeEditorPlayMode::IsPlayModeActive()) {
+        shown_ = nullptr;
+        RebuildControls();
+    }
+    ShowExclusiveProps();
+}
+
+void GameModesData::ShowExclusiveProps() const {
+    for (GameModeData* mode : AvailableModes()) mode->ShowExclusiveProps(mode == ShownMode());
+}
+
+void GameModesData::OnUndoRedo() {
+    for (GameModeData* mode : AvailableModes()) mode->OnUndoRedo();
+}
+
+void GameModesData::OnPlayStateChanged(bool playing) {
+    if (!playing) ShowExclusiveProps();
+}
+
+void GameModesData::Describe(Type<GameModesData>& t) {
+    t.Name("KRB.RuntimeEditor.GameModesData").Base<BaseInspectableData>();
+    t.Field("Gamemodes", &GameModesData::Gamemodes);
+    t.Method("OpenPicker", &GameModesData::OpenPicker);
+}
+
+// ---- Spawns
+
+void SpawnData::OnDataLoadCompleted(bool wasDataLoaded) {
+    if (std::exchange(m_dataLoadCompletedRan, true) || wasDataLoaded || RuntimeEditorPlayMode::IsPlayModeActive()) return;
+    if (m_legacySpawnTransform)
+        GetTransform().SetPose(m_legacySpawnTransform->Position(), m_legacySpawnTransform->Rotation());
+}
+
+void SpawnData::Describe(Type<SpawnData>& t) {
+    t.Name("VYRGames.RuntimeEditor.SpawnData").Base<BaseInspectableData>();
+    t.Field("m_legacySpawnTransform", &SpawnData::m_legacySpawnTransform);
+    t.Field("m_unused", &SpawnData::m_unused).With(Saveable{"unused"});
+}
+
+}  // namespace KRB::RuntimeEditor

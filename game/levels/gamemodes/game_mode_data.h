@@ -1,0 +1,142 @@
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/core/task.h"
+#include "game/editor/cameras/camera_flight.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+
+namespace KRB::RuntimeEditor {
+
+// What a level says about one of its game modes: whether it offers it, where trucks start, and where its cameras stand. Each
+// lies on an object of the editor's scene, beside the runner that plays it.
+// Source files: game_mode_data.cpp, game_mode_cameras.cpp.
+class GameModeData : public BaseInspectableData {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    using Markers = std::vector<Ref<engine::Transform>>;
+    struct CameraPan {
+        std::vector<CameraProperties> points;
+
+        bool operator==(const CameraPan&) const = default;
+        static void Describe(engine::Type<CameraPan>&);
+    };
+
+    bool m_available = true;  // GameModesData offers it
+    bool m_allowDisabling = true;
+    Ref<RuntimeEditableEntity> m_spawnGroup;  // holds its markers; seen while the mode is enabled
+
+    virtual std::string GamemodeTag() const = 0;
+    LanguageKey DisplayName() const { return NameOf(GamemodeTag()); }
+    static LanguageKey NameOf(std::string_view gamemodeTag);
+    virtual int PlayerCount() const { return 1; }
+    bool GameModeEnabled() const { return !m_allowDisabling || m_gameModeEnabled; }
+    void SetGameModeEnabled(bool enabled) { m_gameModeEnabled = enabled; }
+    virtual bool IsEnabledByShowing() const { return true; }
+
+    // For what would be in the way of other modes. They are told whether they are the one that is shown, or played.
+    virtual void ShowExclusiveProps(bool isSelectedGamemode) {}
+    void ShowSpawnGroup(bool) const;
+
+    void Edit(const std::function<void()>& change);  // of saved members, as an undo step
+    void OnUndoRedo();
+
+    // ---- Cameras
+
+    int m_tvCameraCount = 4, m_panCount = 2;  // of these lists, so many are in use
+    std::vector<CameraProperties> m_tvCameraPositions;
+    std::vector<CameraPan> m_cameraPans;
+    float m_panSpeed = 3;  // seconds from one point to the next
+
+    void ValidateCameraPositions();  // fills the lists up to their counts
+    std::span<const CameraProperties> TVCameraPositions() const;
+    // nullptr: a flight is under way already, and `onCompleted` is never called.
+    CameraFlight* PlayStartingCameras(std::function<void()> onCompleted, bool useUnscaledTime = false);
+
+    static void CreateSkipPreview(std::function<void()> tapAction);
+    static void ToggleSkipPreview(bool show);  // hiding forgets the action
+
+    std::string GlobalSettingsTag() const override { return GamemodeTag(); }
+    void ApplyPropertyChanges() override { ShowSpawnGroup(GameModeEnabled()); }
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnDataLoadCompleted(bool) override { ValidateCameraPositions(); }
+    void OnAwake() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<GameModeData>&);
+
+protected:
+    virtual void CreateGameModeControlsUI(engine::SceneObject& parent) {}
+    void CreateControlsUI_Cameras(engine::SceneObject& parent);
+
+    // A row of buttons with a picture. The text has its number, from 1, in place of {0}.
+    void NumberedButtons(std::string_view label, std::string_view countMember, engine::SceneObject& parent,
+                         std::string_view method, const char* text, const char* picture);
+
+private:
+    void OnPlayStateChanged(bool playing);
+    engine::Task<> EditTvCameras(int index);
+    engine::Task<> EditCameraPans(int index);
+    void Preview();
+
+    bool m_gameModeEnabled = false;
+    Ref<canvas::CanvasGroup> SubContentGroup;
+};
+
+// Where the cameras of every mode stand in a level that says nothing of them.
+class DefaultModeCameras final : public engine::Behaviour {
+public:
+    GameModeData::Markers legacyTvCameras;
+    GameModeData::Markers legacyCameraStartPositions, legacyCameraEndPositions;  // of the two pans
+
+    static void Describe(engine::Type<DefaultModeCameras>&);
+};
+
+// The list of a level's game modes. Its rows choose one of them, and show those of that.
+class GameModesData final : public BaseInspectableData {
+public:
+    std::vector<engine::Ref<GameModeData>> Gamemodes;
+
+    std::vector<GameModeData*> AvailableModes() const;
+    GameModeData* ShownMode() const;  // nullptr: none is available
+    void Show(GameModeData&);         // enables it too
+    void OpenPicker();
+    void RebuildControls();
+
+    std::string DataGuid() const override { return "scene_gamemodes_data"; }
+    std::string GlobalSettingsTag() const override { return "GAMEMODES"; }
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnDataLoadCompleted(bool) override;
+    void OnAwake() override;
+
+    static void Describe(engine::Type<GameModesData>&);
+
+private:
+    void ShowExclusiveProps() const;
+    void OnUndoRedo();
+    void OnPlayStateChanged(bool playing);
+
+    engine::Ref<GameModeData> shown_;  // null: the first that the level's maker has enabled
+    engine::Ref<engine::SceneObject> rows_;
+};
+
+// Marks a place where a truck starts.
+class SpawnData final : public BaseInspectableData {
+public:
+    engine::Ref<engine::Transform> m_legacySpawnTransform;  // its place in levels that were saved without it
+
+    std::string DataGuid() const override { return "spawn_data"; }
+    void OnDataLoadCompleted(bool wasDataLoaded) override;
+
+    static void Describe(engine::Type<SpawnData>&);
+
+private:
+    bool m_unused = false;  // so that a level has something of it to save
+    bool m_dataLoadCompletedRan = false;
+};
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,160 @@
+#include "game/levels/gamemodes/point_to_point_data.h"
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/render/texture.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/canvas.h"
+#include "game/editor/cameras/scene_editor_cameras.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/controls/buttons.h"
+#include "game/editor/undo/entity_commands.h"
+#include "game/levels/objects/course/lava.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+namespace {
+
+using namespace InspectorControlFactory;
+
+constexpr int kShortestTime = 5, kLongestTime = 600;
+constexpr float kFastestLava = 2;
+
+constexpr struct {
+    std::string_view text, picture;
+} kCourseButtons[] = {
+    {"Start Position", "RuntimeEditor/Modes/spawn_button"},
+    {"Finish Trigger", "RuntimeEditor/Modes/finish"},
+    {"Checkpoint", "RuntimeEditor/Modes/checkpoint"},
+    {"+ Restart Trigger", "RuntimeEditor/Modes/restart"},
+};
+
+}  // namespace
+
+std::array<SaveBlocker*, 4> PointToPointData::Checks() const {
+    return {&*startRestartOverlapChecker, &*startFinishOverlapChecker, &*startAboveLavaChecker,
+            &*finishTriggerOverlapChecker};
+}
+
+void PointToPointData::OnAwake() {
+    GameModeData::OnAwake();
+    for (SaveBlocker* check : Checks()) check->OnValidate.Add(this, &PointToPointData::ShowWarnings);
+}
+
+int PointToPointData::TimeLimit() const { return std::clamp(m_timeLimit, kShortestTime, kLongestTime); }
+bool PointToPointData::AllowPointToPoint() const { return std::ranges::all_of(Checks(), &SaveBlocker::IsValid); }
+
+void PointToPointData::ClampTimeLimits() {
+    m_twoStarsTimeLimit =
+        m_twoStarsTimeLimit < kShortestTime ? kShortestTime : std::min(m_twoStarsTimeLimit, m_timeLimit - kShortestTime);
+    DirtyInspectorForMember("m_twoStarsTimeLimit");
+}
+
+void PointToPointData::ApplyPropertyChanges() {
+    GameModeData::ApplyPropertyChanges();
+    validating_ = ValidateSaveBlockers();
+}
+
+Task<> PointToPointData::ValidateSaveBlockers() {
+    co_await NextFrame();  // by then everything has its place
+    if (!GameModeEnabled()) co_return;
+    for (SaveBlocker* check : Checks()) check->Validate();
+}
+
+void PointToPointData::ShowWarnings(bool) {
+    const auto show = [this](const Ref<SceneObject>& row, bool fault) {
+        if (row) row->SetActive(fault && GameModeEnabled());
+    };
+    show(_startRestartOverlapWarning, !startRestartOverlapChecker->IsValid() && startAboveLavaChecker->IsValid());
+    show(_startOutOfBoundsWarning, !startAboveLavaChecker->IsValid());
+    show(_startFinishOverlapWarning, !startFinishOverlapChecker->IsValid());
+    show(_finishRestartOverlapWarning, !finishTriggerOverlapChecker->IsValid());
+}
+
+void PointToPointData::CreateControlsUI_PointToPoint(SceneObject& parent) {
+    const auto warning = [&](std::string_view text, std::string_view member) {
+        return StringLabelProperty(*this, text, member, parent, {1, 0, 0, 1});
+    };
+    _startRestartOverlapWarning =
+        warning("Spawn is overlapping or directly above a restart point", "startRestartOverlapChecker");
+    _startOutOfBoundsWarning = warning("Spawn is outside the play area", "startAboveLavaChecker");
+    _startFinishOverlapWarning = warning("Finish line is overlapping with spawn", "startFinishOverlapChecker");
+    _finishRestartOverlapWarning = warning("Finish line is overlapping with a restart point", "finishTriggerOverlapChecker");
+    ShowWarnings();
+
+    const auto dress = [](InspectorImageButton& button, int index) {
+        button.LocalizeButtonText({kCourseButtons[index].text, kCourseButtons[index].text});
+        button.SetImageSprite(Assets::Load<Sprite>(kCourseButtons[index].picture));
+    };
+    ButtonGrid(*this, "Edit Positions", "buttonGridCount", parent, "EditPositions", {.onCreateButton = dress});
+    const auto clamp = [this] { ClampTimeLimits(); };
+    TimeProperty(*this, "Time Limit", "m_timeLimit", kShortestTime, kLongestTime, parent,
+                 {.defaultValue = 120, .onValueChange = clamp});
+    TimeProperty(*this, "2 Stars Time Limit", "m_twoStarsTimeLimit", kShortestTime, kLongestTime, parent,
+                 {.defaultValue = 105, .onValueChange = clamp});
+}
+
+void PointToPointData::EditPositions(int index) {
+    if (index == 0) SelectAndFocus(startPosition.Get());
+    if (index == 1) SelectAndFocus(finishTriggerData.Get());
+    if (index == 2) AddTrigger("Props/Course/checkpoint", "Checkpoint");
+    if (index == 3) AddTrigger("Props/Course/restart_area", "Restart Trigger");
+}
+
+void PointToPointData::AddTrigger(const char* path, const char* name) {
+    SceneObject& trigger =
+        SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(path), positionsParent.Get(), name);
+    trigger.SetName(name);
+    if (const auto* entity = trigger.Get<RuntimeEditableEntity>())
+        UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
+    SelectAndFocus(&trigger);
+}
+
+void PointToPointData::Describe(Type<PointToPointData>& t) {
+    using T = PointToPointData;
+    t.Name("KRB.RuntimeEditor.PointToPointData").Base<GameModeData>();
+    t.Field("m_timeLimit", &T::m_timeLimit).With(Saveable{"timeLimit"});
+    t.Field("m_twoStarsTimeLimit", &T::m_twoStarsTimeLimit).With(Saveable{"twoStarsTimeLimit"});
+    t.Field("buttonGridCount", &T::buttonGridCount).Passing();
+    t.Field("startPosition", &T::startPosition);
+    t.Field("finishTriggerData", &T::finishTriggerData);
+    t.Field("positionsParent", &T::positionsParent);
+    t.Field("startRestartOverlapChecker", &T::startRestartOverlapChecker);
+    t.Field("startFinishOverlapChecker", &T::startFinishOverlapChecker);
+    t.Field("startAboveLavaChecker", &T::startAboveLavaChecker);
+    t.Field("finishTriggerOverlapChecker", &T::finishTriggerOverlapChecker);
+    t.Method("EditPositions", &T::EditPositions);
+}
+
+void FloorIsLavaData::ShowExclusiveProps(bool isSelectedGamemode) {
+    lava->GetObject().SetActive(isSelectedGamemode && GameModeEnabled());
+}
+
+void FloorIsLavaData::ApplyPropertyChanges() {
+    PointToPointData::ApplyPropertyChanges();
+    ShowExclusiveProps(true);
+    lava->SetRisingSpeed(m_enableRisingLava ? std::clamp(m_risingLavaSpeed, 0.f, kFastestLava) * LAVA_RISING_SPEED_MULTIPLIER
+                                            : 0);
+    if (RisingLavaSubContent) ToggleSubContent(*RisingLavaSubContent, m_enableRisingLava);
+}
+
+void FloorIsLavaData::CreateGameModeControlsUI(SceneObject& parent) {
+    CreateControlsUI_PointToPoint(parent);
+    ToggleProperty(*this, "Enable Rising Lava", "m_enableRisingLava", parent);
+    RisingLavaSubContent = &SubContent(&parent);
+    RangeProperty(*this, "Rising Lava Speed", "m_risingLavaSpeed", 0, kFastestLava, RisingLavaSubContent->GetObject());
+    ToggleSubContent(*RisingLavaSubContent, m_enableRisingLava);
+}
+
+void FloorIsLavaData::Describe(Type<FloorIsLavaData>& t) {
+    t.Name("KRB.RuntimeEditor.FloorIsLavaData").Base<PointToPointData>();
+    t.Field("m_enableRisingLava", &FloorIsLavaData::m_enableRisingLava).With(Saveable{"enableRisingLava"});
+    t.Field("m_risingLavaSpeed", &FloorIsLavaData::m_risingLavaSpeed).With(Saveable{"risingLavaSpeed"});
+    t.Field("lava", &FloorIsLavaData::lava);
+}
+
+}  // namespace KRB::RuntimeEditor

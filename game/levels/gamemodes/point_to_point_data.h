@@ -1,0 +1,71 @@
+#pragma once
+
+#include <array>
+
+#include "game/editor/saving/save_blocker.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+
+namespace game {
+class LavaData;
+}
+
+namespace KRB::RuntimeEditor {
+
+// A course from a start to a finish, within a time. Four checks keep it from being saved or played while it makes no sense.
+class PointToPointData : public GameModeData {
+public:
+    int m_timeLimit = 120, m_twoStarsTimeLimit = 105;  // seconds
+    Ref<engine::SceneObject> startPosition, finishTriggerData;
+    Ref<engine::Transform> positionsParent;  // of the triggers that the level's maker adds
+    Ref<SaveBlocker> startRestartOverlapChecker, startFinishOverlapChecker, startAboveLavaChecker,
+        finishTriggerOverlapChecker;
+
+    int TimeLimit() const;
+    int TwoStarsTimeLimit() const { return m_twoStarsTimeLimit; }
+    bool AllowPointToPoint() const;  // all checks pass
+    void ClampTimeLimits();
+    void EditPositions(int index);  // selects the start, the finish, a new checkpoint, a new restart area
+
+    void ApplyPropertyChanges() override;
+    void OnAwake() override;
+
+    static void Describe(engine::Type<PointToPointData>&);
+
+protected:
+    void CreateControlsUI_PointToPoint(engine::SceneObject& parent);
+
+private:
+    std::array<SaveBlocker*, 4> Checks() const;
+    engine::Task<> ValidateSaveBlockers();
+    void ShowWarnings(bool = false);
+    void AddTrigger(const char* path, const char* name);
+
+    int buttonGridCount = 4;
+    Ref<engine::SceneObject> _startRestartOverlapWarning, _startOutOfBoundsWarning, _startFinishOverlapWarning,
+        _finishRestartOverlapWarning;
+    engine::Task<> validating_;
+};
+
+// Such a course over lava, which may rise.
+class FloorIsLavaData final : public PointToPointData {
+public:
+    static constexpr float LAVA_RISING_SPEED_MULTIPLIER = 0.1f;
+
+    bool m_enableRisingLava = false;
+    float m_risingLavaSpeed = 0;
+    Ref<LavaData> lava;
+
+    std::string DataGuid() const override { return "scene_floorIsLava_data"; }
+    std::string GamemodeTag() const override { return "FLOORISLAVA"; }
+    void ShowExclusiveProps(bool isSelectedGamemode) override;
+    void ApplyPropertyChanges() override;
+
+    static void Describe(engine::Type<FloorIsLavaData>&);
+
+private:
+    void CreateGameModeControlsUI(engine::SceneObject& parent) override;
+
+    Ref<canvas::CanvasGroup> RisingLavaSubContent;
+};
+
+}  // namespace KRB::RuntimeEditor

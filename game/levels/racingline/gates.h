@@ -1,0 +1,35 @@
+#pragma once
+
+#include <span>
+
+#include "game/driving/racingline/racing_line.h"
+#include "game/levels/racingline/spline.h"
+
+namespace KRBRacingLine {
+
+using VYRFramework::SplineCatmullRom;
+
+// Where the gates of a lane stand, as parameters of its spline: a place p belongs to the node after its whole part.
+struct GatePlaces {
+    float start = 0, firstSplit = 0, secondSplit = 0, finish = 0;
+
+    static GatePlaces DefaultsFor(int nodeCount);
+
+    // Each keeps a node away from its neighbours; where that cannot be, the earlier neighbour counts.
+    void HoldStart();
+    void HoldFirstSplit();
+    void HoldSecondSplit();
+    void HoldFinish(int nodeCount);
+};
+
+struct GateFrame {
+    Vec3 centre, across;  // the second points to the left of the way
+    engine::Quat rotation;
+
+    static GateFrame At(const SplineCatmullRom&, float place);
+};
+
+// A node for each point, with the gates on them and a checkpoint on every second one between these.
+std::vector<TrackNode> MakeNodes(const SplineCatmullRom&, const GatePlaces&, float gateWidth);
+
+}  // namespace KRBRacingLine

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/framework/scene/hierarchy.h"
+#include "game/framework/ui/binding/observable_value.h"
+#include "game/levels/racingline/line_gizmos.h"
+#include "game/levels/racingline/line_markers.h"
+
+namespace KRBRacingLine {
+
+using namespace game;
+
+// One lane of a drag race in a player's level, on the object where its truck starts. What is saved are the points of its line
+// and the places of its gates; the racing line, the markers and the handles follow from these. RuntimeEditor/Lanes/lane has
+// all of it.
+class RacingLineData final : public BaseInspectableData {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+    static constexpr float SPLIT_DEFAULT_WIDTH = 4.37f, MIN_DIFFICULTY = 1, MAX_DIFFICULTY = 3;
+
+    std::string m_dataGUID;
+    int LineNumber = 1;
+    Ref<RacingLineData> pairedRacingLine;
+    Ref<SplineRecorder> splineRecorder;
+
+    engine::Event<> onChangeNodeCount;  // it has another line now, or none: also by a load, an undo or a redo
+
+    bool DragLineCreated() const { return m_dragLineCreated.Value(); }
+    float TrackLength() const { return DragLineCreated() ? SavedTrackLength : 0; }  // whole metres
+    KRBRacingLine::RacingLine* RacingLine() const;  // nullptr: it has none, or the lane has not been switched on yet
+    std::vector<float> GetMinSplits() const;
+
+    // How hard the computer drives here, from 1 to 3. It grows with the player's wins.
+    float GetDifficulty(float racingLineLength) const;
+    void IncreaseSetDifficulty() { currentDifficulty = std::min(currentDifficulty + 1, MAX_DIFFICULTY); }
+    void SetDefaultDifficulty() { currentDifficulty = MIN_DIFFICULTY; }
+
+    // Each of these is one undo step, and so is a recording that is stopped: see EditTrackModeRunner.
+    void CopyRacingLine(bool mirrored);  // that of the paired lane, with its gates. Nothing happens if that has none
+    void CleanupEmptyLine();             // takes the line away
+
+    void OnPlayerButtonClick();  // selects the lane, which shows its rows and handles
+
+    std::string DataGuid() const override { return "scene_dragrace_data_" + m_dataGUID; }
+    std::string GlobalSettingsTag() const override { return "RACELINE"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnDataLoaded() override;
+
+    static constexpr bool kOnePerObject = true;
+    static void Describe(engine::Type<RacingLineData>&);
+
+private:
+    const SplineCatmullRom& Spline() const { return splineRecorder->Spline; }
+    std::vector<Vec3> EditorSplineData() const { return Spline().ControlPoints; }
+    void SetEditorSplineData(const std::vector<Vec3>&);
+    engine::Vec2 SplitRanges() const;
+    LanguageKey GetInspectorGroupTitle() const;
+
+    void OnStartRecording();
+    void OnStopRecording();
+    void OnCancelRecording() { Apply(ApplyChangeReason::None); }
+    void OnPlayStateChanged(bool) { ShowEditableNodes(); }
+
+    void TakeNewLine();
+    void OnCreateUndoCommand();
+    void UpdateRacingline();
+    void RefreshAllNodes();
+    void ShowEditableNodes();
+
+    // Set by the template
+    Ref<KRBRacingLine::RacingLine> m_racingLine;
+    Ref<RacingLineVisualGizmos> m_visual;
+    Ref<RacingLineNodePrefabs> m_prefabs;
+    Ref<DraggableNodes> m_nodes;
+    Ref<GameObjectPropertyOptions> m_splitPresets, m_startLinePresets, m_finishLinePresets;
+    float m_splitWidth = 20;  // of the gates that the referee sees
+
+    // Saved, besides the points
+    GatePlaces places_;
+    float m_firstSplitWidth = SPLIT_DEFAULT_WIDTH, m_secondSplitWidth = SPLIT_DEFAULT_WIDTH;  // from the middle to each post
+    std::string m_startLinePresetKey, m_splitOnePresetKey, m_splitTwoPresetKey, m_finishLinePresetKey;
+    float SavedTrackLength = 0;
+    Vec3 DragSpawnPosition;  // where this object stood when the points lay as they are
+    engine::Quat DragSpawnRotation;
+
+    ObservableBool m_dragLineCreated;
+    PropertyMaps previousState;  // before the edit that runs
+    TransformState builtAt_;     // of this object, when the gates were placed
+    float currentDifficulty = MIN_DIFFICULTY;
+};
+
+}  // namespace KRBRacingLine
+
+namespace game {
+using KRBRacingLine::RacingLineData;
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/event.h"
+#include "engine/physics/body.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/transform.h"
+#include "game/levels/racingline/spline.h"
+
+namespace VYRFramework {
+
+// Drops a point whenever its target has gone far enough, and takes the last one back when it reverses past it.
+class SplineRecorderSession {
+public:
+    SplineRecorderSession(float snapshotInterval, engine::Transform& target);
+
+    void UpdateRecording();  // at most one point comes or goes
+    void StopRecording();    // adds two ahead of the target
+
+    const SplineCatmullRom& RecordedPoints() const { return recorded_; }
+    float DistanceSinceLastPoint() const;
+    const engine::Transform* Target() const { return target_.Get(); }
+
+private:
+    bool IsBeyondInitialPoints(engine::Vec3) const;
+    void RemoveLastNodeIfClose(engine::Vec3);
+
+    SplineCatmullRom recorded_;
+    float snapshotInterval_;
+    engine::Ref<engine::Transform> target_;
+    engine::Ref<engine::Body> body_;
+};
+
+// Makes a line of a drive. The one that it has stays until a recording is stopped.
+class SplineRecorder final : public engine::Behaviour {
+public:
+    static constexpr int kLeastPoints = 5;  // for a start, two splits and a finish
+
+    float m_snapshotInterval = 10;  // metres
+    SplineCatmullRom Spline;
+
+    engine::Event<> OnStartRecording, OnStopRecording, OnRecordCancel;
+
+    void StartRecording(engine::Transform& truck);
+    void StopRecording();  // replaces the spline, unless nothing was recorded
+    void CancelRecording();
+
+    bool IsRecording() const { return m_recordingSession.has_value(); }
+    bool IsValid() const { return IsRecording() && RecordingSpline().Count() >= kLeastPoints; }
+    const SplineCatmullRom& RecordingSpline() const { return m_recordingSession->RecordedPoints(); }  // while it records
+    const engine::Transform* Target() const { return IsRecording() ? m_recordingSession->Target() : nullptr; }
+    int GetTotalRecordingDistance() const;  // metres
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<SplineRecorder>&);
+
+private:
+    std::optional<SplineRecorderSession> m_recordingSession;
+};
+
+}  // namespace VYRFramework

@@ -1,0 +1,127 @@
+#include "game/modes/career/career_event.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets/preferences.h"
+#include "engine/scene/scene_object.h"
+#include "engine/ui/tween.h"
+#include "game/data/store/achievements.h"
+#include "game/data/store/database.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_static.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/hud/end_screen.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/util/scoring.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/menus/confirm_dialog.h"
+#include "game/screens/post_run/post_run_screen.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr const char* kDriveGroup = "ui_button_drive";
+
+template <class T> static T& Known(T* found, const char* what, int oid) {
+    if (!found) throw ArgumentError(std::string("There is no ") + what + " " + std::to_string(oid), what);
+    return *found;
+}
+
+// ---- Before the start
+
+const LevelAsset& CareerLevel(int oid) { return Known(Database::Level(oid), "level", oid); }
+TruckAsset& ProfileTruck() { return Known(Database::Truck(Database::profile->truck), "truck", Database::profile->truck); }
+
+Task<Ref<Level>> OpenArena(std::string prefab, std::string modeType) {
+    Level* const level = Level::In(co_await Generator::Levels::Create(prefab, modeType));
+    if (!level) throw Error("The arena " + prefab + " has no level");
+    co_return level;
+}
+
+Subscription CreateDriveControls() {
+    auto& controls = *Generator::UI::CreateImmediate("ui_button_drive", kDriveGroup, "ui_button_drive").Get<UIButtonDrive>();
+    controls.SetVisibility(false);
+    Generator::UI::CreateImmediate("ui_pause", kDriveGroup, "ui_pause");
+    return controls.Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
+}
+
+void ClearDriveControls() { Generator::UI::ClearAllFromType(kDriveGroup); }
+
+void PanCamera(const std::string& name, Level& level, std::size_t from, std::size_t to, float delay,
+               std::function<void()> then) {
+    const Transform &start = *level.startingCamerasStartPoint.at(from), &end = *level.startingCamerasEndPoint.at(to);
+    Transform& camera = Generator::Cameras::CreateStatic(name, level, nullptr, 70, false).GetTransform();
+    camera.SetPose(start.Position(), start.Rotation());
+    Generator::Cameras::EnableCamera(name);
+    const ui::TweenOptions options{.seconds = level.startingCameraSpeed, .ease = ui::Ease::Linear, .delay = delay};
+    ui::MoveTo(camera, end.Position(), options);
+    ui::TurnTo(camera, end.Rotation(), options, std::move(then));
+}
+
+// ---- The end
+
+void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto) {
+    PostRunScreen::Open(std::move(then), dynamic_cast<CameraRotate&>(*Generator::Cameras::Find("Auto Rotate")), inThePhoto);
+}
+
+int Prize(const LevelAsset& level, int place) {
+    return level.positionEarnings[std::size_t(std::clamp(place, 1, int(level.positionEarnings.size())) - 1)];
+}
+
+void ReportScore(const std::string& leaderboard, int64_t score) {
+    GameModeMachine::Instance()->nativePlatform.ReportScore(Scoring::GetKey(leaderboard), score);
+}
+
+void CountUp(const std::string& preference) {
+    Preferences::Set(preference, Preferences::Int(preference) + 1);
+    Preferences::Save();
+}
+
+void CheckAchievementsOnFinish(float damage) {
+    const int repairCost = int(std::nearbyint(damage * 100) / 100 * 4000);
+    if (repairCost == 0) Database::ReportAchievement("FIRSTREPAIR");
+    if (repairCost >= 4500) Database::ReportAchievement("FIRSTDAMAGE");
+}
+
+std::optional<int> UnlockPrizeLevel(const LevelAsset& level, bool inChampionship) {
+    const int prize = level.OID + (inChampionship ? 0 : 1);
+    return Database::Level(prize) && Database::SetUnlockedLevel(prize) ? std::optional(prize) : std::nullopt;
+}
+
+void LeaveResults(GameModeBase& mode, UIEndScreen& endScreen, std::optional<int> levelUnlocked) {
+    if (!levelUnlocked) return BackToMenu();
+    endScreen.Finish();
+    endScreen.SetVisibility(false);
+    UIConfirm::LevelUnlocked(*levelUnlocked, [life = mode.CancellationToken()] {
+        if (!life.Requested()) BackToMenu();
+    });
+}
+
+void BackToMenu() {
+    const ChampionshipInfo* const championship = ChampionshipInfo::Current;
+    CarController* const truck = Generator::Trucks::PlayerTruck.Get();
+    GameModeMachine::Instance()->SetMode(championship ? std::make_shared<GameModeGarage>(championship, truck)
+                                                      : std::make_shared<GameModeGarage>(LevelAsset::Current, truck));
+}
+
+void CloseArena(const std::string& modeType) {
+    PostRunScreen::Dismiss();
+    if (GameModeMachine::IsPaused()) GameModeMachine::Pause(false);
+    UIPause::RemoveDelegate();
+    Generator::Trucks::ClearAll();
+    Generator::Cameras::ClearAll();
+    Generator::Levels::ClearAll();
+    ClearDriveControls();
+    Generator::UI::ClearAllFromType(modeType);
+}
+
+}  // namespace game

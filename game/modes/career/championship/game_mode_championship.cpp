@@ -1,0 +1,172 @@
+#include "game/modes/career/championship/game_mode_championship.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/render/render_texture.h"
+#include "engine/scene/scene_object.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/data/store/championships.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/driving/failures/mechanical_failures.h"
+#include "game/driving/hud/championship_screen.h"
+#include "game/driving/hud/counters.h"
+#include "game/framework/core/player_actions.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/localization/ordinals.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/modes/career/career_event.h"
+#include "game/modes/career/game_mode_freestyle.h"
+#include "game/modes/career/knockout/game_mode_knockout.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/levels/level_render_texture.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+// ---- The run
+
+static ChampionshipResults NewRun(int championship) {
+    ChampionshipResults run(championship);
+    run.started = DateTime::Now();
+    Database::StoreObject(run);
+
+    const Database::TruckAssets field = Database::Trucks(kEntrants - 1, true, &ProfileTruck());
+    Database::SetDifficulties(field);
+    std::vector<ChampionshipEntrant> entrants;
+    for (const TruckAsset* truck : field) {
+        ChampionshipEntrant& entrant = entrants.emplace_back(run.OID, truck->OID);
+        entrant.isPlayer = truck == &ProfileTruck();
+        entrant.difficulty = truck->difficulty;
+        entrant.prevDifficulty = truck->prevDifficulty;
+    }
+    Database::StoreObjects(entrants);
+    return run;
+}
+
+static ChampionshipResults ResumedOrNew(int championship, std::optional<ChampionshipResults> saved) {
+    if (saved && Database::FindChampionshipEntrants(saved->OID).size() == kEntrants) return *saved;
+    if (saved) {  // or it would be found in place of the new one, at every visit
+        saved->finished = DateTime::Now();
+        Database::StoreObject(*saved);
+    }
+    return NewRun(championship);
+}
+
+GameModeChampionship::GameModeChampionship(const ChampionshipInfo& championship, std::optional<ChampionshipResults> saved)
+    : GameModeBase("GameModeChampionship"),
+      championship(championship),
+      events(Database::Events(championship.OID)),
+      results(ResumedOrNew(championship.OID, std::move(saved))),
+      entrants(Database::FindChampionshipEntrants(results.OID)) {
+    ChampionshipInfo::Current = &championship;
+}
+
+Task<> GameModeChampionship::Open(GameModeMachine& machine) {
+    co_await GameModeBase::Open(machine);
+    progress =
+        Generator::UI::CreateImmediate("ui_championship_new", typeName, "ui_championship_new").Get<UIChampionshipProgress>();
+    if (results.nextEvent < std::ssize(events)) co_await ShowProgress();
+    else ShowSummary();
+    Database::StoreObject(results);
+    Database::profile->championship = championship.OID;
+    Database::Save();
+}
+
+// Not sooner, or the press that has led here would count again.
+void GameModeChampionship::Loaded(GameModeMachine&) {
+    (results.IsFinished() ? progress->endScreen : progress->race)->Select();
+}
+
+Task<> GameModeChampionship::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+    buttons.clear();
+    Destroy(picture.Get());
+    Generator::Trucks::ClearAll();
+    Generator::UI::ClearAllFromType(typeName);
+    co_return;
+}
+
+// ---- Before an event
+
+Task<> GameModeChampionship::ShowProgress() {
+    const EventInfo& next = events[std::size_t(results.nextEvent)];
+    const LevelAsset& level = CareerLevel(next.level);
+    results.truck = Database::profile->truck;
+
+    progress->progressLadder->UpdateLadder(entrants, kEntrants);
+    progress->eventProgress->text = fmt::format("{}/{}", results.nextEvent + 1, events.size());
+    progress->eventName->text = Language::GetTranslation(LanguageKey::FromData(level.levelName));
+    progress->eventType->text =
+        Language::GetTranslation(LanguageKey::FromData(next.type == EventInfoType::Drag ? "DRAG" : "FREESTYLE"));
+    progress->event1stPlace->text = CashText(Prize(level, 1));
+    picture = co_await LevelRenderTexture::Create(level.prefab);
+    progress->eventDisplay->texture = picture.Get();
+
+    using enum MechanicalFailureScope;
+    progress->mechanicalFailures->SetQuietly(MechanicalFailures::Enabled(Championship));
+    buttons.push_back(
+        progress->mechanicalFailures->changed.Add([](bool on) { MechanicalFailures::SetEnabled(Championship, on); }));
+    buttons.push_back(progress->race->clicked.Add([this] { RaceDelegate(); }));
+    buttons.push_back(progress->back->clicked.Add([this] { BackDelegate(); }));
+}
+
+void GameModeChampionship::RaceDelegate() {
+    buttons.clear();  // one tap, one event
+    SoundManager::Play("TAP");
+    const EventInfo& next = events[std::size_t(results.nextEvent)];
+    GameModeMachine& machine = *GameModeMachine::Instance();
+    if (next.type == EventInfoType::Drag) machine.SetMode(std::make_shared<GameModeDrag>(next.level, results, false));
+    else machine.SetMode(std::make_shared<GameModeFreestyle>(next.level, results, true, true));
+}
+
+void GameModeChampionship::BackDelegate() {
+    buttons.clear();
+    SoundManager::Play("TAP");
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
+}
+
+void GameModeChampionship::ManualUpdate(GameModeMachine&) {
+    if (!buttons.empty() && PlayerActions::Cancel.IsDown()) BackDelegate();
+}
+
+// ---- After the last
+
+void GameModeChampionship::ShowSummary() {
+    progress->ladder->SetActive(false);
+    progress->endChampionship->SetActive(true);
+    progress->championshipLogo.at(std::size_t(championship.OID - 1))->GetObject().SetActive(true);
+    progress->endLadder->UpdateLadder(entrants, kEntrants);
+    ShowTrophies();
+
+    const auto place = std::ranges::find(entrants, true, &ChampionshipEntrant::isPlayer) - entrants.begin();
+    progress->position->text = Language::GetTranslation(
+        LanguageKey("championship_position_ordinal", "{0} POSITION").With(ToLocalizedOrdinal(int(place) + 1)));
+    const int prize = championship.positionEarnings[std::min(std::size_t(place), championship.positionEarnings.size() - 1)];
+    results.finished = DateTime::Now();
+    Database::EarnCash(prize * Database::MultiplierCash, "championship");
+    progress->winnings->SetCash(prize, Database::MultiplierCash);
+
+    buttons.push_back(progress->endScreen->clicked.Add([this] { BackDelegate(); }));
+}
+
+// Drag events fill the first half of the places, all others the second.
+void GameModeChampionship::ShowTrophies() {
+    for (const auto& trophy : progress->trophies) trophy->Hide();
+    const std::size_t half = progress->trophies.size() / 2;
+    std::size_t used[2] = {};
+    for (std::size_t event = 0; event < events.size(); event++) {
+        const bool second = events[event].type != EventInfoType::Drag;
+        if (used[second] == half) continue;
+        UITrophy& trophy = *progress->trophies[second * half + used[second]++];
+        trophy.GetObject().SetActive(true);
+        trophy.Set(event < results.eventTrophies.size() ? results.eventTrophies[event] : 0);
+    }
+}
+
+}  // namespace game

@@ -1,0 +1,75 @@
+#include "game/modes/career/freestyle_ranking.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+#include <utility>
+
+#include "engine/core/random.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/records/truck_asset.h"
+
+using engine::Random;
+
+namespace game {
+namespace {
+
+constexpr int kField = 12;
+constexpr int kMostSponsored = 10'000'000;  // points
+constexpr float kMostSponsorship = 5000;    // cash
+
+struct Score {
+    int points;
+    const TruckAsset* truck;
+};
+
+// Not two opponents have the same.
+int DrawScore(const LevelAsset& level, float difficulty, std::set<int>& taken) {
+    const auto most = float(level.maxFreestyleScore);
+    int points = int(std::nearbyint(Random::Shared().Range(most + most * -0.4f * difficulty, most)));
+    while (!taken.insert(points).second) points--;
+    return points;
+}
+
+}  // namespace
+
+FreestyleRanking RankFreestyle(const LevelAsset& level, std::span<TruckAsset* const> field, const TruckAsset& player,
+                               int score, const FreestyleResults& event) {
+    Random::Shared().Seed(score);
+    std::vector<Score> scores;
+    std::set<int> taken;
+    for (const TruckAsset* truck : field.first(std::min<std::size_t>(field.size(), kField)))
+        if (truck->OID != player.OID) scores.push_back({DrawScore(level, truck->difficulty, taken), truck});
+    scores.push_back({score, &player});
+    // On equal points the player stands above the opponent here, and below him in the table.
+    std::ranges::sort(scores, {}, [&](const Score& each) { return std::pair(each.points, each.truck == &player); });
+
+    FreestyleRanking ranking;
+    int position = kField;
+    for (const Score& each : scores) {
+        FreestyleResult result(each.truck->OID, event);
+        result.points = each.points;
+        result.position = position--;
+        result.isPlayer = each.truck == &player;
+        result.level = level.OID;
+        if (result.isPlayer) {
+            result.OID = level.OID;
+            ranking.player = result;
+        }
+        ranking.results.push_back(result);
+    }
+    std::ranges::sort(ranking.results, {},
+                      [](const FreestyleResult& each) { return std::pair(-each.points, each.isPlayer); });
+    const auto self = std::ranges::find_if(ranking.results, &FreestyleResult::isPlayer);
+    ranking.playerPosition = std::size_t(self - ranking.results.begin());
+    return ranking;
+}
+
+Winnings FreestyleWinnings(const LevelAsset& level, const FreestyleResult& player, int stuckTricks) {
+    const auto place = std::clamp<std::size_t>(std::size_t(player.position - 1), 0, level.positionEarnings.size() - 1);
+    const float points = float(std::clamp(player.points, 0, kMostSponsored));
+    const float sponsorship = level.sponsorshipMultiplier * points / float(std::max(stuckTricks, 1));
+    return {level.positionEarnings[place], int(std::clamp(sponsorship, 0.f, kMostSponsorship))};
+}
+
+}  // namespace game

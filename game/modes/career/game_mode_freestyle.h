@@ -1,0 +1,53 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "game/data/records/championship.h"
+#include "game/modes/career/freestyle_ranking.h"
+#include "game/modes/career/game_mode_arena.h"
+
+namespace game {
+
+class TrickMachine;
+class UIEndScreen;
+
+// Scores tricks in an arena until its time is over, against eleven others who are judged by lot. Then a photo, the
+// results with the cash, and on to the garage. The pan plays whatever `cameraPan` says.
+class GameModeFreestyle final : public GameModeArena {
+public:
+    GameModeFreestyle(int level, bool cameraPan, bool allowUnlocking, bool firstEvent);
+    GameModeFreestyle(int level, ChampionshipResults, bool cameraPan, bool allowUnlocking);  // as an event of that run
+
+    MechanicalFailureScope FailureScope() const override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+    void ManualUpdate(GameModeMachine&) override;
+
+    void OnTruckWillReload(CarController& old) override;
+    void OnTruckReloaded(CarController& fresh) override;
+
+private:
+    // In the order of a run.
+    void LevelLoaded(Level&) override;
+    void BeginFreestyle() override;
+    void StartFreestyle() override;
+    void End();
+    void EndRun() override;
+    void EndFreestyle();
+    void Record(const FreestyleRanking&);
+    void Continue();
+    std::shared_ptr<GameModeBase> Restarted() const override;
+
+    std::optional<ChampionshipResults> championshipResults;
+    std::vector<TruckAsset*> competitors;  // the player's truck is among them
+    const bool allowUnlocking, firstEvent = false;
+    bool forfeit = false, showedResults = false, continued = false;
+    std::optional<int> levelUnlocked;
+
+    engine::Ref<UIEndScreen> endScreen;
+    engine::Subscription timeUp;
+    std::shared_ptr<TrickMachine> reloadTrickMachine;
+};
+
+}  // namespace game

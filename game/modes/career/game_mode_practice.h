@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/modes/career/career_event.h"
+#include "game/modes/career/game_mode_arena.h"
+
+namespace game {
+
+// An arena without a clock, opponents or cash. The truck's dents are neither brought along nor kept.
+class GameModePractice final : public GameModeArena {
+public:
+    GameModePractice(int level, bool enableWheelDamage, bool cameraPan);  // the pan plays either way
+
+    void OnTruckReloaded(CarController& fresh) override;  // it starts anew, with the look round
+
+private:
+    void TruckLoaded(CarController&) override;
+    void BeginFreestyle() override;
+    std::shared_ptr<GameModeBase> Restarted() const override;
+    void EndRun() override { BackToMenu(); }
+
+    const bool enableWheelDamage;
+};
+
+}  // namespace game

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "game/modes/career/knockout/fixture.h"
+
+namespace game {
+
+class UIEndDragRace;
+struct LevelAsset;
+
+// What is known when a race is called off. A split that is 0 was not driven.
+struct HeatFacts {
+    struct Lane {
+        Splits splits{};
+        bool finished = false;
+        float reactionTime = 0;  // below 0: he started too early
+    };
+    Lane player, competitor;
+    bool forfeit = false;
+    Splits invented{};        // stand in for the opponent's that are missing
+    float estimatedTime = 0;  // of his lane, by its length and speeds
+};
+
+// Who has won, and the times that are shown for it.
+struct HeatResult {
+    enum class Outcome { Timed, DNF, Forfeit };
+    struct Side {
+        Outcome outcome = Outcome::Timed;
+        Splits splits{};
+        float total = 0, reactionTime = 0;
+    };
+    Side player, competitor;
+    Splits competitorLine{};  // the opponent's splits as the fixture gets them, if he has finished
+
+    HeatResult(const HeatFacts&, const LevelAsset&);
+    bool Won() const { return player.total < competitor.total; }
+
+    void Show(UIEndDragRace&, const TruckAsset& playerTruck, const TruckAsset& competitorTruck) const;
+};
+
+}  // namespace game

@@ -1,0 +1,63 @@
+#include "game/modes/career/knockout/invented_runs.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/assets/preferences.h"
+#include "engine/core/random.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/store/trucks.h"
+
+using namespace engine;
+
+namespace game {
+
+static std::string Key(int level) { return fmt::format("DR_DIFF_{}", level); }
+static void Change(int level, float by) {
+    Preferences::Set(Key(level), std::clamp(DragDifficulty::Get(level) + by, 0.7f, 1.5f));
+}
+
+float DragDifficulty::Get(int level) { return Preferences::Float(Key(level), 1); }
+void DragDifficulty::Win(int level) { Change(level, 0.03f); }
+void DragDifficulty::Loss(int level) { Change(level, -0.03f); }
+
+static float SplitTime(float least, float previousDifficulty, float difficulty) {
+    return least * (1 + Lerp(previousDifficulty, difficulty, Random::Shared().Range(0.f, 1.f)));
+}
+
+Splits InventSplits(const LevelAsset& level, const TruckAsset& truck) {
+    const float memory = DragDifficulty::Get(level.OID);
+    Splits splits = level.minSplit;
+    for (float& split : splits) split = SplitTime(split, truck.prevDifficulty * memory, truck.difficulty * memory);
+    return splits;
+}
+
+static Fixture::Run RunOf(const LevelAsset& level, Fixture::Entrant entrant, Splits splits) {
+    const float reaction = Random::Shared().Range(0.2f, 0.4f);
+    splits[0] += reaction;
+    return {entrant, splits, Random::Shared().Range(level.minDragScore, level.maxDragScore), reaction};
+}
+
+Fixture::Run InventRun(const LevelAsset& level, Fixture::Entrant entrant) {
+    return RunOf(level, entrant, InventSplits(level, *Database::Truck(entrant.truck)));
+}
+
+std::optional<Fixture::Pair> InventHeats(Fixture& fixture, const LevelAsset& level) {
+    while (const auto pair = fixture.GetPair()) {
+        if (pair->one.humanControlled) return pair;
+        const Fixture::Run one = InventRun(level, pair->one), two = InventRun(level, pair->two);
+        if (fixture.SetPair(one, two) != Fixture::FixtureEvent::NextPair) break;
+    }
+    return std::nullopt;
+}
+
+void AutomaticFinishQualifiers(Fixture& fixture, const LevelAsset& level) {
+    while (const auto pair = fixture.GetPair()) {
+        const Splits splits{pair->one.humanControlled ? 61.f : 62.f, 0, 0};  // beyond the time of any race
+        Fixture::Run one = RunOf(level, pair->one, splits), two = RunOf(level, pair->two, splits);
+        one.finished = two.finished = false;
+        if (fixture.SetPair(one, two) != Fixture::FixtureEvent::NextPair) break;
+    }
+}
+
+}  // namespace game

@@ -1,0 +1,104 @@
+#include "game/modes/editor/editor_toolbar.h"
+
+#include "engine/core/time.h"
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "game/editor/cameras/scene_editor_cameras.h"
+#include "game/editor/entities/deleted_object_link.h"
+#include "game/editor/entities/selection_operations.h"
+#include "game/editor/runtime_scene_editor.h"
+#include "game/editor/viewport/pointer.h"
+#include "game/editor/viewport/selection.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/modes/editor/play_mode_button_helper.h"
+#include "game/modes/editor/saving/export_import_objects_helper.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+namespace {
+
+constexpr int kSortingOrder = 120;
+constexpr double kSavedNoticeSeconds = 2.5;
+
+SceneEditorSaveDataHelper& Files() { return *SceneEditorSaveDataHelper::Instance(); }
+SceneEditorCameras& Cameras() { return *RuntimeSceneEditor::Instance()->Camera(); }
+
+bool Always() { return true; }
+bool IsLinkSelected() {
+    const SceneObject* const first = Selection::FirstSelected();
+    return first && first->Get<DeletedObjectLink>();
+}
+
+struct Tool {
+    std::string_view button;
+    void (*run)();
+    bool (*available)() = &Always;
+};
+const Tool kTools[] = {
+    {"editor_exit", [] { Files().OnExitButtonPressed(); }},
+    {"editor_new", [] { Files().PromptOpenNewLevel(); }},
+    {"editor_open", [] { Files().PromptOpenLevel(); }},
+    {"editor_save", [] { Files().OnSaveButtonPressed(); }},
+    {"editor_publish", [] { Files().OnPublishButtonPressed(); }},
+    {"editor_export", &ExportImportObjectsHelper::ExportSelectionToFile},
+    {"editor_import", &ExportImportObjectsHelper::ImportObjectsFromFile},
+    {"editor_undo", &UndoManager::Undo, &UndoManager::CanUndo},
+    {"editor_redo", &UndoManager::Redo, &UndoManager::CanRedo},
+    {"editor_duplicate", &SelectionOperations::DuplicateSelectedObjects, &Selection::AnyObjectsSelected},
+    {"editor_group", &SelectionOperations::CreateEntityGroup},
+    {"editor_delete", &SelectionOperations::DestroySelectedObjects, &SelectionOperations::CanAnySelectedObjectBeDeleted},
+    {"editor_restore", &SelectionOperations::RestoreSelectedDeletedObjects, &IsLinkSelected},
+    {"editor_focus", [] { Cameras().FocusOnSelectedGameObjects(); }, &Selection::AnyObjectsSelected},
+    {"editor_view", [] { Cameras().ToggleCameraPerspectiveMode(true); }, [] { return !Cameras().IsDroneActive(); }},
+    {"editor_drone", [] { Cameras().ToggleCameraMode(); }},
+    {"editor_play", [] { RuntimeSceneEditor::Instance()->Get<PlayModeButtonHelper>()->OpenGameModePopup(); }},
+    {"editor_home", [] { Cameras().ResetToDefaultPosition(); }},
+};
+
+}  // namespace
+
+doc::PanelSettings* EditorToolbar::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(kSortingOrder); }
+
+bool EditorToolbar::WireUI(doc::Element& root) {
+    bar_ = root.Find("editor-toolbar");
+    if (!bar_ || !SceneEditorSaveDataHelper::Instance()) return false;
+    LocalizeTree(root);
+    title_ = root.Find<doc::Label>("level-title");
+    title_->SetMarkup(false);
+    shownTitle_ = {};
+    buttons_.clear();
+    for (const Tool& tool : kTools) {
+        buttons_.push_back(root.Find<doc::Button>(tool.button));
+        WireClick(buttons_.back(), tool.run);
+    }
+    saved_ = Files().OnSaved.Add([this] { savedUntil_ = Time::Real() + kSavedNoticeSeconds; });
+    return true;
+}
+
+void EditorToolbar::OnUpdate() {
+    if (!IsWired() || !RuntimeSceneEditor::IsRunning() || !SceneEditorSaveDataHelper::Instance()) return;
+    for (std::size_t i = 0; i < buttons_.size(); i++) buttons_[i]->Enable(kTools[i].available());
+    bar_->Class("drone", Cameras().IsDroneActive());
+    bar_->Class("link-selected", IsLinkSelected());
+    bar_->Class("unsaved", Files().IsDirty());
+    bar_->Class("just-saved", !Files().IsDirty() && Time::Real() < savedUntil_);
+    ShowTitle();
+
+    if (!IsControlHeld() || UXMLDialog::TopModal() || ui::EventSystem::IsEditingText()) return;
+    if (Input::Pressed(Key::S)) Files().OnSaveButtonPressed();
+    if (Input::Pressed(Key::D)) SelectionOperations::DuplicateSelectedObjects();
+}
+
+void EditorToolbar::ShowTitle() {
+    if (Files().Title() == shownTitle_) return;
+    shownTitle_ = Files().Title();
+    title_->Set(Language::GetTranslation(shownTitle_));
+}
+
+void EditorToolbar::Describe(Type<EditorToolbar>& t) { t.Name("KRB.RuntimeEditor.EditorToolbar").Base<UXMLController>(); }
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "game/editor/level_names.h"
+#include "game/framework/localization/language_key.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace KRB::RuntimeEditor {
+
+// The bar at the top of the editor: files, history, what can be done to the selection, cameras, and the test drive.
+class EditorToolbar final : public UXMLController {
+public:
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<EditorToolbar>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element& root) override;
+    void ShowTitle();
+
+    std::vector<doc::Ptr<doc::Button>> buttons_;  // as in the table of the source file
+    doc::Ptr<doc::Label> title_;
+    doc::Ptr<doc::Element> bar_;
+    LanguageKey shownTitle_;
+    double savedUntil_ = 0;  // real time
+    engine::Subscription saved_;
+};
+
+}  // namespace KRB::RuntimeEditor

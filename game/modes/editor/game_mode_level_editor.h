@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/scene/scenes.h"
+#include "game/levels/files/local_levels.h"
+#include "game/shell/game_mode_base.h"
+
+namespace game {
+
+// The scene that all players' levels are built on, for the modes that edit and play them.
+namespace LevelEditorScene {
+
+engine::Task<engine::Scene> Open();  // beside what is open; new objects go there
+void Deactivate();                   // new objects go where they went before: a dialog there outlasts the scene
+engine::Task<> Close();
+void ShowSpriteMenus(bool);  // their camera is off while a level is edited
+
+}  // namespace LevelEditorScene
+
+// The player builds a level. The editor does all the work; this opens it, and leads home when it closes.
+class GameModeLevelEditor final : public GameModeBase {
+public:
+    // A level of the player's, a template, or null for the bare scene. The promise is kept when the level stands.
+    explicit GameModeLevelEditor(LevelPtr publishedLevel, std::optional<engine::Promise<bool>> loadedLevel = {});
+
+    bool HasInterstitial() const override { return false; }
+    engine::Task<> Open(GameModeMachine&) override;
+    void Loaded(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+private:
+    engine::Task<> OpenEditor();
+
+    LevelPtr publishedLevel;
+    std::optional<engine::Promise<bool>> loadedLevel;
+    engine::Subscription editorClosed;
+};
+
+}  // namespace game

@@ -1,0 +1,88 @@
+#include "game/modes/editor/level_lists.h"
+
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/modes/levels/game_mode_community_play.h"
+#include "game/screens/levels/community_level_play_controller.h"
+#include "game/screens/levels/level_browser_controller.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor::LevelLists {
+namespace {
+
+using namespace KRB::OnlineLevelStore;
+using Items = std::vector<UserInterface::Dialogs::ListSelectionItem>;
+
+void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(LevelPtr)) {
+    for (const LevelPtr& level : levels) items.push_back({level->Name(), [level, chosen] { chosen(level); }});
+}
+
+Task<> BrowseOwnLevels() {
+    if (const bool signedIn = co_await RequireUser(); signedIn)
+        LevelBrowserController::CreateLevelEditorMenu(&SceneEditorSaveDataHelper::LoadLevel);
+}
+
+void AddOwnLevelsOnline(Items& items) {
+    items.push_back(
+        {Language::GetTranslation({"lvl_own_online", "My levels online..."}), [] { BrowseOwnLevels().Forget(); }});
+}
+
+void ChooseMode(LevelPtr level) {
+    std::vector<std::string> tags = LocalLevels::ModesOf(*level);
+    if (tags.empty()) tags = {"FREEROAM"};
+    Items items;
+    for (const std::string& tag : tags)
+        items.push_back({Language::GetTranslation(GameModeData::NameOf(tag)), [level, tag] {
+                             GameModeMachine::Instance()->SetMode(std::make_shared<GameModeCommunityPlay>(level, tag));
+                         }});
+    if (items.size() == 1) return items.front().OnSelected();
+    DialogUtil::ShowListSelectionDialog(LanguageKey::Raw(level->Name()), {"lvl_choose_mode", "In which game mode?"},
+                                        std::move(items));
+}
+
+void BrowseLevelsToPlay() {
+    LevelBrowserController::Create([](LevelPtr level) {
+        if (LocalLevels::IsLocal(*level)) ChooseMode(std::move(level));
+        else CommunityLevelPlayController::InitializeGamemodeMenu(std::move(level), &BrowseLevelsToPlay);
+    });
+}
+
+}  // namespace
+
+void ChooseLevelToEdit() {
+    const auto own = LocalLevels::All();
+    if (own.empty() && !HasBackend()) return ChooseTemplate();
+    Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
+    Add(items, own, &SceneEditorSaveDataHelper::LoadLevel);
+    AddOwnLevelsOnline(items);
+    DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
+                                        {"lvl_choose_level", "Which level do you want to work on?"}, std::move(items));
+}
+
+void ChooseLevelToPlay() {
+    if (HasBackend()) return BrowseLevelsToPlay();
+    Items items;
+    Add(items, LocalLevels::All(), &ChooseMode);
+    const LanguageKey message =
+        items.empty() ? LanguageKey("lvl_none_yet", "Levels that you build in the level editor will be listed here.")
+                      : LanguageKey("lvl_choose_to_play", "Which level do you want to play?");
+    items.push_back(
+        {Language::GetTranslation({"lvl_community_levels", "Levels of the community..."}), [] { RequireBackend(); }});
+    DialogUtil::ShowListSelectionDialog({"lvl_play_title", "Your Levels"}, message, std::move(items));
+}
+
+void ChooseTemplate() {
+    Items items;
+    Add(items, LocalLevels::Templates(), &SceneEditorSaveDataHelper::LoadLevel);
+    if (HasBackend())
+        items.push_back({Language::GetTranslation({"lvl_community_templates", "Templates of the community..."}),
+                         [] { LevelBrowserController::CreateTemplatesMenu(&SceneEditorSaveDataHelper::LoadLevel); }});
+    DialogUtil::ShowListSelectionDialog({"lvl_new_title", "New Level"},
+                                        {"lvl_choose_template", "What do you want to begin with?"}, std::move(items));
+}
+
+}  // namespace KRB::RuntimeEditor::LevelLists

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "game/editor/level_names.h"
+
+// Dialogs that list the levels of this machine, and lead to those of the level store. Choosing one switches the game's mode.
+namespace KRB::RuntimeEditor::LevelLists {
+
+void ChooseLevelToEdit();  // one of the player's, or a new one
+void ChooseTemplate();
+void ChooseLevelToPlay();  // and then one of its game modes
+
+}  // namespace KRB::RuntimeEditor::LevelLists

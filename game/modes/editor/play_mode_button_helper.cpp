@@ -1,0 +1,66 @@
+#include "game/modes/editor/play_mode_button_helper.h"
+
+#include "engine/types/type.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/viewport/camera_edit_mode.h"
+#include "game/editor/viewport/selection.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+void PlayModeButtonHelper::OnAwake() {
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &PlayModeButtonHelper::OnPlayStateChanged);
+}
+
+void PlayModeButtonHelper::OpenGameModePopup() {
+    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    for (const Ref<GameModeRunnerBase> runner : GameModeRunnerBase::All())
+        for (const auto& mode : runner->GetPlayModes())
+            if (mode.Enabled)
+                items.push_back({Language::GetTranslation(mode.DisplayName), [self = Ref(this), runner, mode] {
+                                     if (self && runner) self->Play(*runner, mode);
+                                 }});
+    if (items.empty()) DialogUtil::ShowInfoDialog({"No game modes enabled", "No game modes enabled"});
+    else if (items.size() == 1) items.front().OnSelected();
+    else
+        DialogUtil::ShowListSelectionDialog({"lvl_test_drive", "Test Drive"}, {"lvl_choose_mode", "In which game mode?"},
+                                            std::move(items));
+}
+
+void PlayModeButtonHelper::Play(GameModeRunnerBase& runner, const GameModeRunnerBase::PlayMode& mode) {
+    if (RuntimeEditorPlayMode::IsPlayModeActive()) return;
+    Selection::ClearSelection();
+    if (auto* files = SceneEditorSaveDataHelper::Instance()) files->LocalAutosave();  // none is written during the drive
+    m_cameraEditToken = RuntimeEditorCameraEditMode::EnterCameraEditMode();
+    currentMode = &runner;
+    ended_ = runner.OnEndGamemode.Add([](GameModeRunnerBase::CloseMode) { RuntimeEditorPlayMode::ExitPlayMode(); });
+    restarted_ = runner.OnRestartGamemode.Add(&RuntimeEditorPlayMode::RestartPlayMode);
+    RuntimeEditorPlayMode::EnterPlayMode();
+    LevelEditorScene::ShowSpriteMenus(true);
+    try {
+        runner.Initialize(nullptr, mode.Parameters);
+    } catch (...) {
+        RuntimeEditorPlayMode::ExitPlayMode();  // or the player would be left without a truck, and without the editor
+        throw;
+    }
+}
+
+void PlayModeButtonHelper::OnPlayStateChanged(bool playing) {
+    if (playing || !currentMode) return;
+    std::exchange(currentMode, nullptr)->Stop();
+    ended_.End();
+    restarted_.End();
+    LevelEditorScene::ShowSpriteMenus(false);
+    m_cameraEditToken.Dispose();
+}
+
+void PlayModeButtonHelper::Describe(Type<PlayModeButtonHelper>& t) {
+    t.Name("KRB.RuntimeEditor.PlayModeButtonHelper").Base<Behaviour>();
+}
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,200 @@
+#include "engine/core/log.h"
+#include "engine/scene/find.h"
+#include "engine/types/codec.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/deleted_object_link.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/viewport/selection.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/core/time_scale.h"
+#include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/shell/quality.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+namespace {
+
+using FirebaseAnalyticsUtility::LogCurrentScreen;
+using UserInterface::Dialogs::ConfirmDialogBuilder;
+using UserInterface::Dialogs::ConfirmDialogResult;
+
+constexpr const char* kOldAutosaveIdentifier = "000000_local.bytes";
+
+CacheEntry AutosaveUnder(std::string_view identifier) {
+    return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(identifier));
+}
+
+Task<bool> IsLocalFileNewerThanLatestRevision(CacheEntry file, LevelPtr level) {
+    if (LocalLevels::IsLocal(*level)) co_return file.LastWriteTimeUtc() > LocalLevels::SavedAt(*level);
+    if (!level->IsOwnedByUser()) co_return false;
+    const auto latest = (co_await level->GetLatestRevision()).Value();
+    co_return latest && latest->Updated() && file.LastWriteTimeUtc() > *latest->Updated();
+}
+
+Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, Cancel token) {
+    const LanguageKey message =
+        isTemplate ? LanguageKey("popup_options_recover_template_msg",
+                                 "Recent unsaved changes using this template have been detected from this device")
+                   : LanguageKey("popup_options_recover_msg",
+                                 "Recent unsaved changes for this level have been detected from this device");
+    return ConfirmDialogBuilder::Create(message)
+        .WithConfirmKey({"popup_options_load_autosave", "Recover Unsaved Changes"})
+        .WithDenyKey(isTemplate ? LanguageKey("popup_options_start_new", "Start New")
+                                : LanguageKey("popup_options_load_database", "Load Last Save"))
+        .BuildAwaitResult(nullptr, std::move(token));
+}
+
+// Back to the scene as it came, but for the poses and data of its own objects: every level brings those.
+void RemoveWhatWasPlaced() {
+    Selection::ClearSelection();
+    const auto entities = SerializationHelper::FindAllEntities();
+    const std::vector<Ref<RuntimeEntityBase>> before(entities.begin(), entities.end());
+    for (const auto& entity : before)
+        if (entity && entity->Get<RuntimeEditableEntity>() &&
+            !RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&entity->GetObject()))
+            SceneObjectUtils::DestroyObject(&entity->GetObject(), false);
+    for (DeletedObjectLink* link : Find::All<DeletedObjectLink>(Inactive::Include))
+        if (!link->IsDestroyed()) link->RestoreDeletedObject(false);
+    UndoManager::ClearBuffers();
+}
+
+struct Raised {
+    explicit Raised(bool& flag) : flag(flag) { flag = true; }
+    ~Raised() { flag = false; }
+    bool& flag;
+};
+
+}  // namespace
+
+SceneEditorSaveDataHelper* SceneEditorSaveDataHelper::Instance() { return Find::First<SceneEditorSaveDataHelper>(); }
+
+std::string SceneEditorSaveDataHelper::kAutosaveIdentifier() const {
+    const auto base = (*m_draftLevel)["BaseLevel"].As<PublishedLevel>();
+    return base ? LocalLevels::IdOf(*base) + "_new_local.bytes" : "scene_editor_local.bytes";
+}
+
+CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const {
+    const std::string id = LocalLevels::IdOf(*m_draftLevel);
+    return AutosaveUnder(id.empty() ? kAutosaveIdentifier() : id);
+}
+
+Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
+    canWrite = true;
+    LogCurrentScreen("setting_up_level");
+    const bool isTemplate = level && level->UseForTemplateOrPlay;
+    m_draftLevel = isTemplate ? PublishedLevel::CreateFromTemplate(level)
+                   : level    ? level
+                              : std::make_shared<PublishedLevel>();
+    templateName_ = isTemplate ? level->Name() : "";
+    if (!level) co_return m_draftLevel;
+
+    const auto autosave = co_await FindAutosaveToOffer(level, canEdit);
+    auto answer = ConfirmDialogResult::ClosedWithoutDecision;
+    if (autosave) answer = co_await AskToRecover(isTemplate, token);
+    if (token.Requested() || IsDestroyed()) throw Cancelled();
+
+    bool recovered = false;
+    if (answer == ConfirmDialogResult::Confirmed) recovered = co_await TryRecover(*autosave, token);
+    if (!recovered) {
+        const bool loaded = co_await LoadFromSource(level, token);
+        if (answer == ConfirmDialogResult::Denied && (loaded || isTemplate)) autosave->Delete();
+    }
+    LogCurrentScreen("level_setup_complete");
+    co_return m_draftLevel;
+}
+
+Task<std::optional<CacheEntry>> SceneEditorSaveDataHelper::FindAutosaveToOffer(LevelPtr level, bool canEdit) const {
+    CacheEntry file = AutosaveFile();
+    bool offer = false;
+    if (level->UseForTemplateOrPlay) {
+        if (!file.Exists()) file = AutosaveUnder(kOldAutosaveIdentifier);
+        offer = canEdit && file.Exists();
+    } else if (file.Exists()) offer = co_await IsLocalFileNewerThanLatestRevision(file, level);
+    co_return offer ? std::optional(file) : std::nullopt;
+}
+
+Task<bool> SceneEditorSaveDataHelper::TryRecover(CacheEntry file, Cancel token) {
+    try {
+        co_await LoadLevelModifications(file.ReadBytes().value_or(Bytes()), token);
+        m_dirty = true;  // what was recovered is still not saved
+        co_return true;
+    } catch (const FormatError& error) {
+        Log::Warning(std::string("[LEVELEDITOR] The autosave cannot be read: ") + error.what());
+        DialogUtil::ShowInfoDialog({"lvl_autosave_damaged", "The unsaved changes could not be recovered."});
+        co_return false;
+    }
+}
+
+// Without a connection the editor opens on the bare scene. A file of this machine that cannot be read is an error.
+Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel token) {
+    Response<Bytes> fetched = Response<Bytes>::Failure();
+    {
+        const ScopedSpinner spinner({"popup_downloading_level", "Downloading level..."});
+        fetched = co_await FetchLevelBytes(level, false);
+    }
+    if (!fetched.Success() && !LocalLevels::IsLocal(*level)) {
+        m_draftLevel = std::make_shared<PublishedLevel>();  // or the bare scene could be published in the level's place
+        DialogUtil::ShowInfoDialog(
+            {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
+        co_return false;
+    }
+    loadFailed_ = true;
+    if (!fetched.Success()) std::rethrow_exception(fetched.Exception());
+    co_await LoadLevelModifications(fetched.Value(), token);
+    if (level->UseForTemplateOrPlay && level->ActiveRevision) m_draftLevel->Set("BaseRevision", level->ActiveRevision);
+    co_return true;
+}
+
+Task<> SceneEditorSaveDataHelper::LoadLevelModifications(Bytes bytes, Cancel token) {
+    const Raised loading(m_isLoading);
+    LogCurrentScreen("loading_level_modifications");
+    const ScopedSpinner spinner({"lvl_deserializing", "Deserializing level..."});
+    LogCurrentScreen("deserialzing_level");
+    const SceneEditData level = co_await DeserializeLevel(std::move(bytes));
+    if (token.Requested() || IsDestroyed()) throw Cancelled();
+
+    spinner.SetMessage({"lvl_loading_objects", "Loading objects..."});
+    LogCurrentScreen("loading_objects");
+    const auto stopped = Timescale::Set(0);
+    loadFailed_ = true;
+    RemoveWhatWasPlaced();
+    co_await level.m_sceneEntityData.LoadEntitiesToScene();
+    loadFailed_ = m_dirty = false;
+    Quality::AssignSceneryLayers();
+    LogCurrentScreen("level_modifications_loaded");
+}
+
+Task<> SceneEditorSaveDataHelper::AddModificationsToScene(Bytes bytes, Ref<Transform> root) {
+    const ScopedSpinner spinner({"lvl_deserializing", "Deserializing level..."});
+    const SceneEditData added = co_await DeserializeLevel(std::move(bytes));
+    if (IsDestroyed()) throw Cancelled();
+
+    spinner.SetMessage({"lvl_loading_objects", "Loading objects..."});
+    const auto stopped = Timescale::Set(0);
+    UndoManager::ClearBuffers();
+    if (root) added.m_sceneEntityData.ImportAsChildren(*root);
+    else co_await added.m_sceneEntityData.LoadEntitiesToScene();
+    m_dirty = true;
+    Quality::AssignSceneryLayers();
+}
+
+LanguageKey SceneEditorSaveDataHelper::Title() const {
+    if (!m_draftLevel) return {};
+    const std::string& name = m_draftLevel->Name().empty() ? templateName_ : m_draftLevel->Name();
+    if (m_draftLevel->Id().empty()) return LanguageKey::Raw(name);
+    const auto owner = m_draftLevel->Owner();
+    return LanguageKey("runtimeeditor_levelbyuser", "{0} by {1}")
+        .With(name.empty() ? "level unknown" : name, owner && !owner->Name().empty() ? owner->Name() : "unknown");
+}
+
+void SceneEditorSaveDataHelper::Describe(Type<SceneEditorSaveDataHelper>& t) {
+    t.Name("KRB.RuntimeEditor.SceneEditorSaveDataHelper").Base<Behaviour>();
+    t.Field("canWrite", &SceneEditorSaveDataHelper::canWrite);
+    t.Method("SetDirty", &SceneEditorSaveDataHelper::SetDirty);
+}
+
+}  // namespace KRB::RuntimeEditor

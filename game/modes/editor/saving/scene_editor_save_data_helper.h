@@ -1,0 +1,88 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "engine/scene/behaviour.h"
+#include "game/framework/cache/file_cache.h"
+#include "game/framework/localization/language_key.h"
+#include "game/levels/files/local_levels.h"
+
+namespace KRB::RuntimeEditor {
+
+// Knows which level is being edited: loads it, keeps an autosave of what is not saved yet, saves it, and asks before edits are
+// lost. It stands in the editor's scene.
+// Source files: level_setup.cpp (from a record to a scene), level_saving.cpp (back), level_prompts.cpp (the buttons),
+// level_publishing.cpp (to the level store).
+class SceneEditorSaveDataHelper final : public engine::Behaviour {
+public:
+    using SavedCallback = std::function<void(bool saved)>;
+    static constexpr double kAutosaveSeconds = 300;
+
+    bool canWrite = true;
+    static inline std::function<void()> SaveOverride, ExitOverride;  // take the place of what these buttons do
+    engine::Event<> OnSaved;
+
+    static SceneEditorSaveDataHelper* Instance();  // nullptr: the editor's scene is not open
+
+    // ---- Loading
+
+    // A level of the player, a template that a new one begins as, or null for the bare scene. Offers an autosave that is
+    // newer. Gives the draft. Throws when the level's file is damaged.
+    engine::Task<LevelPtr> SetupLevel(LevelPtr, bool canEdit, engine::Cancel = {});
+    engine::Task<> LoadLevelModifications(engine::Bytes, engine::Cancel = {});  // in place of what was placed so far
+    engine::Task<> AddModificationsToScene(engine::Bytes, engine::Ref<engine::Transform> root = {});  // on top of it
+    const LevelPtr& DraftLevel() const { return m_draftLevel; }
+    LanguageKey Title() const;
+
+    // ---- Saving
+
+    bool IsDirty() const { return m_dirty; }
+    void SetDirty() { m_dirty = true; }  // for edits that go past the undo manager
+    void LocalAutosave();
+    void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time
+
+    // ---- Buttons
+
+    void OnSaveButtonPressed();
+    void OnPublishButtonPressed();  // signs in, and opens the menu that saves to the level store
+    void OnExitButtonPressed();
+    void PromptOpenNewLevel();
+    void PromptOpenLevel();
+    static void LoadLevel(LevelPtr);  // switches to the editor, with this level
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnApplicationQuit() override;
+
+    static void Describe(engine::Type<SceneEditorSaveDataHelper>&);
+
+private:
+    std::string kAutosaveIdentifier() const;
+    CacheEntry AutosaveFile() const;
+    engine::Task<std::optional<CacheEntry>> FindAutosaveToOffer(LevelPtr, bool canEdit) const;
+    engine::Task<bool> TryRecover(CacheEntry, engine::Cancel);
+    engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
+
+    void OnLevelSceneModified();
+    bool MayAutosave() const;
+    engine::Task<> AutosaveRegularly();
+    engine::Task<> WriteAutosave(SceneEditData, CacheEntry);
+    bool RefuseToSave() const;
+    engine::Task<> Save(std::string name, SavedCallback onClose);
+    void AskBeforeLeaving(LanguageKey title, void (*leave)());
+
+    static engine::Parse::Map EnabledGameModes();
+    engine::Task<> OpenSaveMenu();
+    void OnSavedToStore(const PublishedLevel& record);
+    engine::Task<> Revert(LevelPtr record, std::string revisionId);
+
+    LevelPtr m_draftLevel;
+    std::string templateName_;
+    bool m_dirty = false, m_isLoading = false;
+    bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
+    engine::Task<> autosaving_, publishing_;
+};
+
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,73 @@
+#include "game/modes/editor/viewport_helpers.h"
+
+#include "engine/core/time.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/canvas.h"
+#include "game/editor/cameras/scene_editor_cameras.h"
+#include "game/editor/handles/rotation_handles.h"
+#include "game/editor/trees/object_tree_list_item.h"
+#include "game/editor/viewport/view_camera.h"
+#include "game/framework/rendering/camera_utility.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+void ObjectTreeDoubleClickHandler::OnPointerClick(ui::canvas::PointerEvent&) {
+    const double previous = std::exchange(m_lastClickTime, Time::Unscaled());
+    if (previous < 0 || m_lastClickTime - previous > m_doubleClickThreshold) return;
+    m_lastClickTime = -1;
+    if (auto* entity = dynamic_cast<RuntimeEntityBase*>(Get<ObjectTreeListItem>()->Payload())) m_onDoubleClick.Raise(entity);
+}
+
+void ObjectTreeDoubleClickHandler::Describe(Type<ObjectTreeDoubleClickHandler>& t) {
+    t.Name("KRB.RuntimeEditor.ObjectTreeDoubleClickHandler").Base<Behaviour>();
+    t.Field("m_doubleClickThreshold", &ObjectTreeDoubleClickHandler::m_doubleClickThreshold);
+    t.Field("m_onDoubleClick", &ObjectTreeDoubleClickHandler::m_onDoubleClick);
+    t.Method("Focus",
+             [](ObjectTreeDoubleClickHandler&, RuntimeEntityBase* entity) { SelectAndFocus(&entity->GetObject()); });
+}
+
+void RotationAngleGizmoController::OnAwake() {
+    if (!m_gizmo) {
+        Log::Error("No gizmo assigned.", this);
+        return Destroy(this);
+    }
+    Get<Handles::RotationHandleBase>()->m_onDragEnded.Add(this, &RotationAngleGizmoController::OnDragEnded);
+    ui::canvas::Canvas::beforeRender.Add(this, &RotationAngleGizmoController::PlaceGizmo);
+}
+
+void RotationAngleGizmoController::SetAngles(float a0, float a1) {
+    m_gizmo->SetAngle0(a0);
+    m_gizmo->SetAngle1(a1);
+    SetDragging(true);
+}
+
+void RotationAngleGizmoController::SetDragging(bool dragging) {
+    if (!m_gizmo) return;
+    m_gizmo->SetShowAngles(dragging);
+    m_gizmo->GetObject().SetActive(dragging);
+}
+
+void RotationAngleGizmoController::PlaceGizmo() {
+    const auto* handle = Get<Handles::RotationHandleBase>();
+    const Camera* camera = handle && handle->IsDragging() ? ViewCamera::Active() : nullptr;
+    const auto about = camera ? handle->TryGetRotationAxis(camera->GetTransform().Forward()) : std::nullopt;
+    if (!about) return;
+
+    constexpr float kViewHeight = 4;  // where the view is so high, it has one size on the screen
+    const Transform& eye = camera->GetTransform();
+    const float distance = CameraUtility::FrustumHeightToDistance(kViewHeight, camera->FieldOfView());
+    const Vec3 place =
+        camera->HalfHeight() > 0 ? about->pivot : eye.Position() + Normalise(about->pivot - eye.Position()) * distance;
+    m_gizmo->GetTransform().SetPose(place, Quat::Look(-about->axis, eye.Up()));
+}
+
+void RotationAngleGizmoController::Describe(Type<RotationAngleGizmoController>& t) {
+    t.Name("KRB.RuntimeEditor.RotationAngleGizmoController").Base<Behaviour>();
+    t.Field("m_gizmo", &RotationAngleGizmoController::m_gizmo);
+    t.Method("SetAngles", &RotationAngleGizmoController::SetAngles);
+    t.Method("SetDragging", &RotationAngleGizmoController::SetDragging);
+}
+
+}  // namespace KRB::RuntimeEditor

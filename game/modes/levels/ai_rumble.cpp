@@ -1,0 +1,128 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/scene/transform.h"
+#include "game/driving/input/ai_input.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/levels/gamemodes/rumble_data.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kFlippedFor = 5, kReverseEvery = 5;  // seconds
+
+static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
+static bool Chance(double share) { return Random::Shared().Share() < share; }
+
+InputAIRumble::InputAIRumble(std::vector<Ref<CarController>> targets, const RumbleZoneData* zone)
+    : potentialTargets(std::move(targets)), rumbleZone(zone) {
+    SwitchTarget();
+}
+
+void InputAIRumble::ManualAIUpdate(CarController& car) {
+    myTruck = &car;
+    WatchForFlip();
+    currentState = ChooseState();
+    if (Time::Now() - lastTargetCheck > targetCheckInterval) ReconsiderTarget();
+    if (reverse <= 0) WatchForStandstill();
+    Act();
+    reverse = std::max(reverse - Time::Delta(), 0.f);  // by a frame, though six have passed: it backs off for long
+}
+
+// ---- Trouble
+
+void InputAIRumble::WatchForFlip() {
+    const TrickMachine& senses = *myTruck->trickController;
+    if (!isFlipped && senses.OnGroundBody && Time::Now() - senses.OffGroundBodyOn > 0.5) {
+        isFlipped = true;
+        timeSinceFlipped = Time::Now();
+    } else if (senses.OnGroundWheels >= 4) {
+        isFlipped = false;
+    }
+    if (!isFlipped || Time::Now() - timeSinceFlipped <= kFlippedFor) return;
+    myTruck->Respawn(myTruck->GetTransform().Position(), {}, false);
+    isFlipped = false;
+}
+
+void InputAIRumble::WatchForStandstill() {
+    const Vec3 ahead = Normalise(Flat(myTruck->GetTransform().Forward()));
+    forwardMomentum[momentumSamples++ % forwardMomentum.size()] = std::abs(Dot(myTruck->chassis->Velocity(), ahead));
+    if (momentumSamples <= 50 || Time::Now() - reverseTime <= kReverseEvery) return;
+    auto sorted = forwardMomentum;
+    std::ranges::sort(sorted);
+    if ((sorted[4] + sorted[5]) / 2 >= 0.1f) return;
+    reverse = 3;
+    reverseTime = Time::Now();
+    momentumSamples = 0;
+}
+
+// ---- Whom to hit
+
+void InputAIRumble::SwitchTarget() {
+    std::vector<Ref<CarController>> others = potentialTargets;
+    std::erase_if(others, [&](const Ref<CarController>& truck) { return !truck || truck == currentTarget; });
+    if (!others.empty()) currentTarget = others[Random::Shared().Range(0, int(others.size()))];
+}
+
+void InputAIRumble::OnHitBy(CarController* attacker) {
+    if (!attacker || attacker == myTruck.Get() || !Chance(0.7)) return;
+    currentTarget = attacker;
+    currentState = AIState::ChasingTarget;
+}
+
+void InputAIRumble::ReconsiderTarget() {
+    lastTargetCheck = Time::Now();
+    std::erase_if(potentialTargets, [](const Ref<CarController>& truck) { return !truck; });
+    if (potentialTargets.empty()) return;
+    if (Chance(0.3)) return SwitchTarget();
+
+    const auto away = [&](const Ref<CarController>& truck) {
+        const bool scores = rumbleZone && rumbleZone->IsTruckInZone(*truck);
+        return scores ? Distance(truck->GetTransform().Position(), myTruck->GetTransform().Position()) : kInfinity;
+    };
+    const Ref<CarController> nearest = std::ranges::min(potentialTargets, {}, away);
+    if (away(nearest) < kInfinity && nearest != currentTarget && Chance(0.5)) currentTarget = nearest;
+}
+
+// ---- Driving
+
+Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flat(point - myTruck->GetTransform().Position()); }
+
+InputAIRumble::AIState InputAIRumble::ChooseState() const {
+    const Vec3 here = myTruck->GetTransform().Position();
+    const bool nearZone = !rumbleZone || rumbleZone->IsTruckInZone(*myTruck) ||
+                          Distance(here, rumbleZone->GetTransform().Position()) <= zoneReturnDistance;
+    if (!nearZone || !currentTarget) return AIState::ReturningToZone;
+    return Length(WayTo(currentTarget->GetTransform().Position())) < ramDistance ? AIState::RammingTarget
+                                                                                 : AIState::ChasingTarget;
+}
+
+void InputAIRumble::Act() {
+    if (currentState == AIState::ReturningToZone || !currentTarget) {
+        if (rumbleZone) DriveTo(rumbleZone->GetTransform().Position(), 0.6f);
+        else throttle = 0, braking = 1;
+        return;
+    }
+    const Vec3 rival = currentTarget->GetTransform().Position();
+    const Vec3 velocity = currentTarget->chassis ? currentTarget->chassis->Velocity() : Vec3();
+    if (currentState == AIState::RammingTarget) DriveTo(rival + velocity * 0.2f, 1);
+    else DriveTo(rival + velocity * (0.5f * Distance(rival, myTruck->GetTransform().Position()) / 20), 0.8f);
+}
+
+void InputAIRumble::DriveTo(Vec3 point, float throttleScale) {
+    braking = reverse > 0 ? 1 : 0;
+    throttle = 0;
+    if (reverse > 0) return;
+    const Vec3 way = WayTo(point), ahead = Flat(myTruck->GetTransform().Forward());
+    throttle = Clamp01((Length(way) / 30 - 0.3f) / 0.7f) * throttleScale;
+    const float degrees = std::copysign(Angle(ahead, way), Cross(ahead, way).y);
+    const float wanted = std::clamp(currentState == AIState::RammingTarget ? 1.5f * degrees : degrees, -1.f, 1.f);
+    steering = Lerp(steering, wanted, 2 * Time::Delta());
+}
+
+}  // namespace game

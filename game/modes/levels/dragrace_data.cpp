@@ -1,0 +1,185 @@
+#include "game/modes/levels/dragrace_data.h"
+
+#include <fmt/format.h>
+
+#include "engine/core/random.h"
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/controls/buttons.h"
+#include "game/editor/viewport/selection.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/levels/edit_track_runner.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+using namespace InspectorControlFactory;
+
+// ---- The lanes
+
+std::vector<RacingLineData*> DragraceData::LanesWithLine() const {
+    std::vector<RacingLineData*> lanes;
+    for (const auto& lane : m_racingDatas)
+        if (lane->DragLineCreated()) lanes.push_back(lane.Get());
+    return lanes;
+}
+
+RacingLineData* DragraceData::SetSpawnPoint(int index) const {
+    const auto lanes = LanesWithLine();
+    if (index == -1 && !lanes.empty()) index = Random::Shared().Range(0, int(lanes.size()));
+    return index >= 0 && index < std::ssize(lanes) ? lanes[std::size_t(index)] : nullptr;
+}
+
+void DragraceData::OnAwake() {
+    GameModeData::OnAwake();
+    for (const auto& lane : m_racingDatas) lane->onChangeNodeCount.Add(this, &DragraceData::CheckLanes);
+}
+
+void DragraceData::OnDataLoadCompleted(bool wasDataLoaded) {
+    GameModeData::OnDataLoadCompleted(wasDataLoaded);
+    CheckLanes();
+}
+
+void DragraceData::CheckLanes() {
+    const bool first = m_racingDatas.at(0)->DragLineCreated(), second = m_racingDatas.at(1)->DragLineCreated();
+    m_firstDragLineCreated.SetValue(first);
+    m_secondDragLineCreated.SetValue(second);
+    m_firstTrackSetUp.SetValue(!first);
+    m_secondTrackSetUp.SetValue(first && !second);
+    DragraceToggle = first && second;
+    DirtyInspectorForMembers({"trackLength1", "trackLength2"});
+}
+
+void DragraceData::ApplyPropertyChanges() {
+    GameModeData::ApplyPropertyChanges();
+    CheckLanes();  // an undo step brings the flags of its time back
+    Selection::ClearSelection();
+}
+
+// ---- Making a line
+
+void DragraceData::GenerateRacingLine(int index) {
+    const Ref<RacingLineData> lane = m_racingDatas.at(std::size_t(index));
+    const auto record = [lane] {
+        if (lane) Find::First<EditTrackModeRunner>()->RecordTrack(*lane);
+    };
+    if (!lane->DragLineCreated()) return record();
+    static const LanguageKey kQuestions[] = {
+        {"replace_current_line_1", "Are you sure you want to regenerate Raceline 1? This will reset the current Raceline."},
+        {"replace_current_line_2", "Are you sure you want to regenerate Raceline 2? This will reset the current Raceline."}};
+    DialogUtil::ShowConfirmationDialog(kQuestions[index], record);
+}
+
+void DragraceData::CopyFirstRacingLine(int source, int target, bool mirrored) {
+    if (!m_racingDatas.at(std::size_t(source))->DragLineCreated())
+        return DialogUtil::ShowInfoDialog(
+            mirrored ? LanguageKey("no_line_to_mirror", "There is no Raceline to mirror from. Create another Raceline.")
+                     : LanguageKey("no_line_to_copy", "There is no Raceline to replicate from. Create another Raceline."));
+
+    const Ref<RacingLineData> lane = m_racingDatas.at(std::size_t(target));
+    const auto copy = [lane, mirrored] {
+        if (lane) lane->CopyRacingLine(mirrored);
+    };
+    if (!lane->DragLineCreated()) return copy();
+    const char* const verb = mirrored ? "mirror" : "copy";
+    const std::string key = fmt::format("{}_race_line_{}", verb, source + 1);
+    const std::string question = fmt::format(
+        "Are you sure you want to {0} Raceline {1} to Raceline {2}? This will replace any existing Raceline {2}.", verb,
+        source + 1, target + 1);
+    DialogUtil::ShowConfirmationDialog(LanguageKey(std::string_view(key), std::string_view(question)), copy);
+}
+
+void DragraceData::DisplayPopup(int target) {
+    const int source = 1 - target;
+    const auto option = [self = Ref(this)](const LanguageKey& text, std::function<void(DragraceData&)> act) {
+        return UserInterface::Dialogs::ListSelectionItem{Language::GetTranslation(text), [self, act] {
+                                                             if (self) act(*self);
+                                                         }};
+    };
+    DialogUtil::ShowListSelectionDialog(
+        DisplayName(),
+        LanguageKey("raceline_generate_popup_title_no", "How do you want to generate racing line {0}?").With(target + 1),
+        {option(LanguageKey("replicate_raceline_no", "Replicate Raceline {0}").With(source + 1),
+                [=](DragraceData& race) { race.CopyFirstRacingLine(source, target, false); }),
+         option(LanguageKey("mirror_raceline_no", "Mirror Raceline {0}").With(source + 1),
+                [=](DragraceData& race) { race.CopyFirstRacingLine(source, target, true); }),
+         option(LanguageKey("create_raceline_no", "Create Raceline {0}").With(target + 1),
+                [=](DragraceData& race) { race.GenerateRacingLine(target); })});
+}
+
+// ---- Its rows
+
+void DragraceData::CreateGameModeControlsUI(SceneObject& parent) {
+    CheckLanes();
+    const auto length = [&](const char* label, const char* member, const char* method, const ObservableBool& exists) {
+        DisplayButtonProperty(*this, label, member, method, "Edit Props", parent,
+                              {.valueLabel = "M", .onShowButton = [&exists] { return exists.Value(); }});
+    };
+    const auto button = [&](const char* method, const LanguageKey& text, Colour colour) {
+        LargeButton(*this, method, text, parent,
+                    {.onGetButton = [colour](InspectorButton& made) { made.ChangeGraphicColor(colour); }});
+    };
+    const LanguageKey generate("generate_race_lines_no", "Generate Raceline {0}");
+    const LanguageKey recreate("edit_track", "Recreate Drag Raceline {0}");
+    constexpr Colour kDark{0.133f, 0.133f, 0.133f, 1}, kOrange{0.992f, 0.31f, 0.118f, 1}, kBlue{0, 0.306f, 1, 1};
+
+    NumberedButtons("Drag Spawns", "PlayerCount", parent, "OnPlayerButtonClick", "Drag Spawn {0}",
+                    "RuntimeEditor/Modes/spawn_button");
+    ToggleProperty(*this, "Object Collision Penalty", "CollisionPenaltyToggle", parent);
+    StringLabelProperty(*this, "Raceline 1", "m_labelRaceLineFirst", parent);
+    length("first_track_length", "trackLength1", "ShowFirstRacingLine", m_firstDragLineCreated);
+    button("GenerateFirstRacingLine", generate.With(1), kDark);
+    button("DisplayLine1Popup", recreate.With(1), kOrange);
+    StringLabelProperty(*this, "Raceline 2", "m_labelRaceLineSecond", parent);
+    length("second_track_length", "trackLength2", "ShowSecondRacingLine", m_secondDragLineCreated);
+    button("DisplayLine2Popup", generate.With(2), kDark);
+    button("DisplaySecondEditUI", recreate.With(2), kBlue);
+    StringLabelProperty(*this, "Cameras", "m_labelCameras", parent);
+}
+
+void DragraceData::Describe(Type<DragraceData>& t) {
+    using T = DragraceData;
+    t.Name("KRB.RuntimeEditor.DragraceData").Base<GameModeData>();
+    t.Field("m_racingDatas", &T::m_racingDatas);
+    t.Field("m_collisionPenaltySeconds", &T::m_collisionPenaltySeconds);
+    t.Field("CollisionPenaltyToggle", &T::CollisionPenaltyToggle).With(Saveable{"collisionPenaltyToggle"});
+    t.Field("DragraceToggle", &T::DragraceToggle).With(Saveable{"dragraceToggleKey"});
+    t.Field("m_FirstLineCopied", &T::m_FirstLineCopied).With(Saveable{"copyFirstLine"});
+    t.Field("m_SecondLineCopied", &T::m_SecondLineCopied).With(Saveable{"copySecondLine"});
+    t.Field("flipFirstToggle", &T::flipFirstToggle).With(Saveable{"flipToggleFirst"});
+    t.Field("flipSecondToggle", &T::flipSecondToggle).With(Saveable{"flipToggleSecond"});
+
+#define FLAG(member, key)                                                                                            \
+    t.Field(#member, &T::member).Passing();                                                                          \
+    t.Property(                                                                                                      \
+         key, [](const T& race) { return race.member.Value(); }, [](T& race, bool on) { race.member.SetValue(on); }) \
+        .With(Saveable{key})
+    FLAG(m_firstTrackSetUp, "firstLineSetUp");
+    FLAG(m_secondTrackSetUp, "secondLineSetUp");
+    FLAG(m_firstDragLineCreated, "firstDragLineCreated");
+    FLAG(m_secondDragLineCreated, "secondDragLineCreated");
+#undef FLAG
+
+    using While = InspectableConditionalAttribute;
+    const auto heading = [](const T&) { return true; };
+    t.Property("m_labelRaceLineFirst", heading);
+    t.Property("m_labelRaceLineSecond", heading).With(While{"m_firstDragLineCreated"});
+    t.Property("m_labelCameras", heading);
+    t.Property("trackLength1", [](const T& race) { return race.m_racingDatas.at(0)->TrackLength(); });
+    t.Property("trackLength2", [](const T& race) {
+         return race.m_racingDatas.at(1)->TrackLength();
+     }).With(While{"m_firstDragLineCreated"});
+
+    t.Method("OnPlayerButtonClick", [](T& race, int lane) { race.m_racingDatas.at(lane)->OnPlayerButtonClick(); });
+    t.Method("ShowFirstRacingLine", [](T& race) { race.m_racingDatas.at(0)->OnPlayerButtonClick(); });
+    t.Method("ShowSecondRacingLine", [](T& race) { race.m_racingDatas.at(1)->OnPlayerButtonClick(); });
+    t.Method("GenerateFirstRacingLine", [](T& race) { race.GenerateRacingLine(0); }).With(While{"m_firstTrackSetUp"});
+    t.Method("DisplayLine1Popup", [](T& race) { race.DisplayPopup(0); }).With(While{"m_firstDragLineCreated"});
+    t.Method("DisplayLine2Popup", [](T& race) { race.DisplayPopup(1); }).With(While{"m_secondTrackSetUp"});
+    t.Method("DisplaySecondEditUI", [](T& race) { race.DisplayPopup(1); }).With(While{"m_secondDragLineCreated"});
+}
+
+}  // namespace KRB::RuntimeEditor

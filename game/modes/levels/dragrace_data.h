@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/levels/racingline/racing_line_data.h"
+
+namespace KRB::RuntimeEditor {
+
+// A race on two lanes. Their lines are recorded by driving them, or made from one another.
+class DragraceData final : public GameModeData {
+public:
+    std::vector<Ref<RacingLineData>> m_racingDatas;  // the two lanes
+    bool CollisionPenaltyToggle = false;
+    float m_collisionPenaltySeconds = 1;  // for each loose prop that is hit
+
+    // Among the lanes that have a line: -1 draws one. nullptr: there is no such lane.
+    RacingLineData* SetSpawnPoint(int index = -1) const;
+    int ConditionAmountCallback() const { return int(LanesWithLine().size()); }
+
+    // Lanes count from 0. Both ask before they replace a line.
+    void GenerateRacingLine(int lane);
+    void CopyFirstRacingLine(int source, int target, bool mirrored);
+
+    int PlayerCount() const override { return 2; }
+    std::string DataGuid() const override { return "scene_dragrace_data"; }
+    std::string GamemodeTag() const override { return "DRAGRACE"; }
+    void ApplyPropertyChanges() override;
+    void OnDataLoadCompleted(bool) override;
+    void OnAwake() override;
+
+    static void Describe(engine::Type<DragraceData>&);
+
+private:
+    std::vector<RacingLineData*> LanesWithLine() const;
+    void CheckLanes();
+    void DisplayPopup(int target);
+    void CreateGameModeControlsUI(engine::SceneObject& parent) override;
+
+    // They follow from the lanes, and say which rows are shown. "SetUp": that line is the one to make next.
+    ObservableBool m_firstTrackSetUp{true}, m_secondTrackSetUp, m_firstDragLineCreated, m_secondDragLineCreated;
+    bool DragraceToggle = false;  // there are both
+
+    bool m_FirstLineCopied = false, m_SecondLineCopied = false, flipFirstToggle = false,
+         flipSecondToggle = false;  // only kept
+};
+
+}  // namespace KRB::RuntimeEditor

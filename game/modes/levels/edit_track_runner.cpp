@@ -1,0 +1,57 @@
+#include "game/modes/levels/edit_track_runner.h"
+
+#include "engine/input/input.h"
+#include "engine/scene/find.h"
+#include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/document.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/localization/language.h"
+#include "game/modes/editor/play_mode_button_helper.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+
+void EditTrackModeRunner::RecordTrack(RacingLineData& lane) {
+    lane_ = &lane;
+    Find::First<KRB::RuntimeEditor::PlayModeButtonHelper>(Inactive::Include)->Play(*this, {GamemodeTag(), ModeName(), true});
+}
+
+void EditTrackModeRunner::OnGo() {
+    lane_->splineRecorder->StartRecording(truck->GetTransform());
+    m_display->GetObject().SetActive(true);
+    shownDistance_ = -1;
+    finishWanted_ = false;
+}
+
+void EditTrackModeRunner::OnRun() {
+    SplineRecorder& recorder = *lane_->splineRecorder;
+    if (recorder.IsValid() && !GameModeMachine::IsPaused() &&
+        (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadB))) {
+        recorder.StopRecording();
+        return Leave(CloseMode::EndRun);
+    }
+
+    const doc::Ptr<doc::Element> root = m_display->Root();
+    if (!root || shownDistance_ == recorder.GetTotalRecordingDistance()) return;
+    doc::Button& finish = *root->Find<doc::Button>("finish_recording");
+    if (shownDistance_ < 0) finishClicked_ = finish.clicked.Add([this] { finishWanted_ = true; });
+    shownDistance_ = recorder.GetTotalRecordingDistance();
+    finish.Enable(recorder.IsValid());
+    const LanguageKey text("race_line_distance", "Race line {0}\nDistance: {1} meters");
+    root->Find<doc::Label>("recorded")->Set(Language::GetTranslation(text.With(lane_->LineNumber, shownDistance_)));
+}
+
+void EditTrackModeRunner::OnTearDown() {
+    if (lane_) lane_->splineRecorder->CancelRecording();
+    if (m_display) m_display->GetObject().SetActive(false);
+}
+
+void EditTrackModeRunner::Describe(Type<EditTrackModeRunner>& t) {
+    t.Name("EditTrackModeRunner").Base<GameModeRunnerBase>();
+    t.Field("m_mode", &EditTrackModeRunner::m_mode);
+    t.Field("m_display", &EditTrackModeRunner::m_display);
+}
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/levels/racingline/racing_line_data.h"
+#include "game/modes/levels/game_mode_runner_base.h"
+
+namespace engine::ui::doc {
+class Document;
+}
+
+namespace game {
+
+// Lets a level's maker draw the line of a lane by driving it. It ends with the button on its display; to leave in any other
+// way keeps the line that the lane had.
+class EditTrackModeRunner final : public GameModeRunnerBase {
+public:
+    Ref<GameModeData> m_mode;  // that the lanes belong to
+    Ref<engine::ui::doc::Document> m_display;
+
+    void RecordTrack(RacingLineData& lane);
+
+    GameModeData& Mode() const override { return *m_mode; }
+    std::vector<PlayMode> GetPlayModes() const override { return {}; }
+
+    static void Describe(engine::Type<EditTrackModeRunner>&);
+
+private:
+    const engine::Transform& StartPlace() const override { return lane_->GetTransform(); }
+    bool HasCeremony() const override { return false; }
+    void OnGo() override;
+    void OnRun() override;
+    void OnTearDown() override;
+
+    Ref<RacingLineData> lane_;
+    engine::Subscription finishClicked_;
+    int shownDistance_ = -1;
+    bool finishWanted_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "game/modes/levels/game_mode_runner_base.h"
+
+namespace game {
+
+class UIPointToPoint;
+enum class RestartTriggerBehaviour;
+
+// From the start to the finish in time. Lava and restart areas send the truck back to its last checkpoint while the clock runs
+// on. There is a star for finishing, one for a good time, and one for never being sent back.
+class FloorIsLavaGameModeRunner final : public GameModeRunnerBase {
+public:
+    std::vector<PlayMode> GetPlayModes() const override;
+    void Respawn() override;
+    int Stars() const { return stars_; }
+
+    static void Describe(engine::Type<FloorIsLavaGameModeRunner>&);
+
+private:
+    const engine::Transform& StartPlace() const override;
+    bool IsRace() const override { return true; }
+    void OnSetUp() override;
+    void OnGo() override;
+    void OnTearDown() override;
+
+    bool IsPlayer(const engine::Collider&) const;
+    void OnFinishLine();
+    engine::Task<> SendBack(RestartTriggerBehaviour);
+
+    Ref<UIPointToPoint> display_;
+    Ref<engine::Transform> checkpoint_;
+    std::vector<engine::Subscription> triggers_;
+    engine::Task<> sendingBack_;
+    double startedAt_ = 0;
+    bool clean_ = true;
+    int stars_ = 0;
+};
+
+}  // namespace game

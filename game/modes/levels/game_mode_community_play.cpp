@@ -1,0 +1,116 @@
+#include "game/modes/levels/game_mode_community_play.h"
+
+#include <algorithm>
+
+#include "engine/core/lifecycle.h"
+#include "engine/physics/physics.h"
+#include "engine/types/codec.h"
+#include "game/data/store/database.h"
+#include "game/editor/play_mode.h"
+#include "game/framework/core/time_scale.h"
+#include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/online/backend/connection.h"
+#include "game/replay/ghost/replay_ghost.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/quality.h"
+
+using namespace engine;
+
+namespace game {
+
+// A dialog that leads there also closes when the program ends.
+static void GoToMainMenu() {
+    if (Lifecycle::Playing())
+        GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
+}
+
+GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::string gameModeTag,
+                                             GameModeRunnerBase::Parameters gameModeParams,
+                                             std::shared_ptr<Revision> revision)
+    : GameModeBase("GameModeCommunityPlay"),
+      publishedLevel(std::move(publishedLevel)),
+      revision(std::move(revision)),
+      gameModeTag(std::move(gameModeTag)),
+      gameModeParams(std::move(gameModeParams)) {}
+
+Task<> GameModeCommunityPlay::Open(GameModeMachine& machine) {
+    co_await GameModeBase::Open(machine);
+    const Response<> built = co_await BuildLevel(publishedLevel, revision);
+    if (!built.Success())
+        co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel) + ", revision " +
+                                  (revision && !revision->Id().empty() ? revision->Id() : "published"));
+    co_await NextPhysicsStep();
+    StartRunner();
+}
+
+Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision) {
+    const ScopedSpinner spinner({"Initializing...", "Initializing..."});
+    const auto tell = [&spinner](std::string_view message, std::string_view screen) {
+        spinner.SetMessage({message, message});
+        FirebaseAnalyticsUtility::LogCurrentScreen(screen);
+    };
+    tell("Initializing...", "initializing");
+    ParseUtil::InitializeParse().Forget();
+    tell("Preparing scene...", "preparing_scene");
+    co_await LevelEditorScene::Open();
+
+    tell("Downloading level data", "downloading_data");
+    const auto stopped = Timescale::Set(0);
+    const auto fetched = co_await FetchLevelBytes(publishedLevel, true, revision);
+    if (!fetched.Success()) co_return fetched.Typeless();
+
+    tell("Deserializing level data", "deserializing_data");
+    SceneEditData level;
+    try {
+        level = co_await DeserializeLevel(fetched.Value());
+    } catch (const FormatError&) {
+        co_return std::current_exception();
+    }
+    tell("Loading props", "loading_props");
+    co_await At(Stage::End);
+    co_await level.m_sceneEntityData.LoadEntitiesToScene();
+    Quality::AssignSceneryLayers();
+    Physics::Sync();
+    co_return Response<>::Successful();
+}
+
+void GameModeCommunityPlay::StartRunner() {
+    const auto runners = GameModeRunnerBase::All();
+    const auto match = std::ranges::find(runners, gameModeTag, &GameModeRunnerBase::GamemodeTag);
+    if (match == runners.end())
+        return Fail(Response<>::Failure(),
+                    "No GameModeRunnerBase for tag '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
+    runner = *match;
+    ended = runner->OnEndGamemode.Add([this](GameModeRunnerBase::CloseMode how) { OnRunEnded(how); });
+    restarted = runner->OnRestartGamemode.Add([] { ReplayGhost::Hold(), RuntimeEditorPlayMode::RestartPlayMode(); });
+    try {
+        runner->Initialize(publishedLevel, gameModeParams);
+    } catch (const std::exception&) {
+        Fail(std::current_exception(), "Start '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
+    }
+}
+
+void GameModeCommunityPlay::Fail(const Response<>& failure, const std::string& details) {
+    DialogUtil::ShowReportableError(
+        {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."}, failure,
+        details, &GoToMainMenu);
+}
+
+void GameModeCommunityPlay::OnRunEnded(GameModeRunnerBase::CloseMode how) {
+    using enum GameModeRunnerBase::CloseMode;
+    if (how == MainMenu) GoToMainMenu();
+    if (how == EndRun) GameModeMachine::Instance()->SetMode(std::make_shared<GameModeGarage>());
+}
+
+Task<> GameModeCommunityPlay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+    ended.End();
+    restarted.End();
+    if (runner) runner->Stop();
+    co_await LevelEditorScene::Close();
+}
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/levels/files/local_levels.h"
+#include "game/modes/levels/game_mode_runner_base.h"
+#include "game/shell/game_mode_base.h"
+
+namespace game {
+
+// Plays a level that somebody built, in one of its game modes: builds it in the editor's scene, and hands it to the runner
+// with that tag. A level that cannot be played is explained, and leads back to the main menu.
+class GameModeCommunityPlay : public GameModeBase {
+public:
+    // Without a revision, the one that was published last.
+    GameModeCommunityPlay(LevelPtr publishedLevel, std::string gameModeTag,
+                          GameModeRunnerBase::Parameters gameModeParams = nullptr,
+                          std::shared_ptr<Revision> revision = nullptr);
+
+    bool HasInterstitial() const override { return true; }
+    bool UsesAiTextureMips() const override { return true; }
+    engine::Task<> Open(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+    // Opens the editor's scene and puts the level there. Whoever calls it closes that scene, also after a failure.
+    static engine::Task<Response<>> BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision);
+
+private:
+    void StartRunner();
+    void OnRunEnded(GameModeRunnerBase::CloseMode);
+    static void Fail(const Response<>&, const std::string& details);
+
+    LevelPtr publishedLevel;
+    std::shared_ptr<Revision> revision;
+    std::string gameModeTag;
+    GameModeRunnerBase::Parameters gameModeParams;
+    engine::Ref<GameModeRunnerBase> runner;
+    engine::Subscription ended, restarted;
+};
+
+}  // namespace game

@@ -1,0 +1,108 @@
+#include "game/modes/levels/rumble_score.h"
+
+#include <algorithm>
+#include <string>
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "engine/ui/sprite/label.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/ui/labels.h"
+#include "game/levels/gamemodes/rumble_data.h"
+#include "game/shell/generator.h"
+#include "game/shell/timers.h"
+
+using namespace engine;
+
+namespace game {
+
+static void Write(const UIRumbleScore::Labels& column, std::size_t row, std::string_view text,
+                  Colour colour = Colour::White()) {
+    if (row >= column.size() || !column[row]) return;
+    column[row]->GetObject().SetActive(true);
+    column[row]->Set(text);
+    column[row]->SetColour(colour);
+}
+
+void UIRumbleScore::SetVisible(bool visible) {
+    if (instance) instance->SetVisibility(visible);
+}
+
+void UIRumbleScore::OnAwake() {
+    Menu::OnAwake();
+    instance = this;
+    HideRows();
+    if (finalResultsPanel) finalResultsPanel->SetActive(false);
+}
+
+void UIRumbleScore::HideRows() {
+    for (const Labels* column : {&playerNames, &playerScores, &playerZoneStatus})
+        for (const auto& label : *column)
+            if (label) label->GetObject().SetActive(false);
+}
+
+void UIRumbleScore::Initialise(std::span<CarController* const> trucks, RumbleZoneData* zone) {
+    rumbleZone = zone;
+    playerTruck = Generator::Trucks::PlayerTruck;
+    allTrucks.assign(trucks.begin(), trucks.end());
+    if (const auto own = std::ranges::find(allTrucks, playerTruck); own != allTrucks.end())
+        std::rotate(allTrucks.begin(), own, own + 1);
+    allTrucks.resize(std::min(allTrucks.size(), playerNames.size()));
+    for (std::size_t row = 0; row < allTrucks.size(); row++) {
+        if (allTrucks[row] == playerTruck) Write(playerNames, row, "YOU", kPlayerColour);
+        else Write(playerNames, row, "AI " + std::to_string(row));
+        Write(playerScores, row, "0");
+        ShowZoneStatus(row, false);
+    }
+    UpdateZoneIndicator();
+}
+
+void UIRumbleScore::ShowZoneStatus(std::size_t row, bool inZone) const {
+    Write(playerZoneStatus, row, inZone ? "IN ZONE" : "OUT", inZone ? inZoneColor : outZoneColor);
+}
+
+void UIRumbleScore::UpdateScores(const std::map<const CarController*, float>& scores) {
+    for (std::size_t row = 0; row < allTrucks.size(); row++) {
+        const auto score = scores.find(allTrucks[row].Get());
+        if (!allTrucks[row] || score == scores.end()) continue;
+        Write(playerScores, row, std::to_string(RoundToInt(score->second)));
+        ShowZoneStatus(row, rumbleZone && rumbleZone->IsTruckInZone(*allTrucks[row]));
+    }
+    UpdateZoneIndicator();
+}
+
+void UIRumbleScore::UpdateZoneIndicator() {
+    if (!zoneIndicator || !playerTruck || !rumbleZone) return;
+    zoneIndicator->SetActive(true);
+    if (!zoneStatusText) return;
+    const bool inZone = rumbleZone->IsTruckInZone(*playerTruck);
+    zoneStatusText->Set(inZone ? "IN ZONE - EARNING POINTS!" : "GET TO THE ZONE!");
+    zoneStatusText->SetColour(inZone ? inZoneColor : outZoneColor);
+}
+
+void UIRumbleScore::ShowFinalResults() {
+    if (!finalResultsPanel) return;
+    HideRows();
+    if (zoneIndicator) zoneIndicator->SetActive(false);
+    finalResultsPanel->SetActive(true);
+    if (winnerText) winnerText->Set("RUMBLE COMPLETE!");
+    if (finalScoreText) finalScoreText->Set("Check results...");
+}
+
+void UIRumbleScore::Describe(Type<UIRumbleScore>& t) {
+    using T = UIRumbleScore;
+    t.Name("UIRumbleScore").Base<Menu>();
+    t.Field("playerNames", &T::playerNames);
+    t.Field("playerScores", &T::playerScores);
+    t.Field("playerZoneStatus", &T::playerZoneStatus);
+    t.Field("zoneIndicator", &T::zoneIndicator);
+    t.Field("zoneStatusText", &T::zoneStatusText);
+    t.Field("timer", &T::timer);
+    t.Field("finalResultsPanel", &T::finalResultsPanel);
+    t.Field("winnerText", &T::winnerText);
+    t.Field("finalScoreText", &T::finalScoreText);
+    t.Field("inZoneColor", &T::inZoneColor);
+    t.Field("outZoneColor", &T::outZoneColor);
+}
+
+}  // namespace game

@@ -1,0 +1,100 @@
+#include "game/modes/levels/scripted/entry_list.h"
+
+#include <fmt/format.h>
+
+#include <nlohmann/json.hpp>
+#include <random>
+
+namespace KRB::RuntimeEditor::EntryList {
+namespace {
+
+using Json = nlohmann::ordered_json;
+using KRB::Scripting::Modding::TextMap;
+
+// What is missing, or null, keeps its default.
+template <class T> void Take(const nlohmann::json& object, const char* member, T& into) {
+    if (const auto found = object.find(member); found != object.end() && !found->is_null()) into = found->get<T>();
+}
+
+ScriptEntryPtr EntryOf(const nlohmann::json& object) {
+    const auto entry = std::make_shared<ScriptEntry>();
+    Take(object, "id", entry->Id);
+    Take(object, "enabled", entry->Enabled);
+    Take(object, "name", entry->Name);
+    Take(object, "source", entry->Source);
+    Take(object, "properties", entry->Values);
+    Take(object, "aiTrucks", entry->AiTrucks);
+    Take(object, "modeRef", entry->ModeRef);
+    Take(object, "template", entry->Template);
+    Take(object, "scope", entry->Scope);
+    Take(object, "files", entry->Files);
+    return entry;
+}
+
+Json JsonOf(const ScriptEntry& entry) {
+    const auto orNull = [](const std::string& text) { return text.empty() ? Json() : Json(text); };
+    Json object{{"id", entry.Id},
+                {"enabled", entry.Enabled},
+                {"name", entry.Name},
+                {"source", entry.Source},
+                {"properties", entry.Values},
+                {"aiTrucks", entry.AiTrucks},
+                {"modeRef", orNull(entry.ModeRef)},
+                {"template", orNull(entry.Template)},
+                {"scope", entry.Scope}};
+    if (!entry.Files.empty()) object["files"] = entry.Files;
+    return object;
+}
+
+std::string FileStem(std::string name) {
+    for (char& letter : name)
+        if (uint8_t(letter) < 0x80 && !std::isalnum(letter)) letter = '_';
+    const std::size_t first = name.find_first_not_of('_');
+    return first == name.npos ? "Untitled" : name.substr(first, name.find_last_not_of('_') + 1 - first);
+}
+
+}  // namespace
+
+std::optional<ScriptEntries> Parse(std::string_view text) try {
+    ScriptEntries entries;
+    if (text.empty()) return entries;
+    const auto list = nlohmann::json::parse(text);
+    if (!list.is_array()) return std::nullopt;
+    for (const auto& object : list) {
+        if (!object.is_object()) return std::nullopt;
+        entries.push_back(EntryOf(object));
+    }
+    return entries;
+} catch (const Json::exception&) {
+    return std::nullopt;
+}
+
+std::string Format(const ScriptEntries& entries) {
+    Json list = Json::array();
+    for (const ScriptEntryPtr& entry : entries) list.push_back(JsonOf(*entry));
+    return list.dump(-1, ' ', false, Json::error_handler_t::replace);
+}
+
+TextMap ParseValues(std::string_view text) try {
+    return nlohmann::json::parse(text).get<TextMap>();
+} catch (const Json::exception&) {
+    return {};
+}
+
+void AssignPaths(const ScriptEntries& entries, std::string_view folder) {
+    std::set<std::string> taken;
+    for (const ScriptEntryPtr& entry : entries) {
+        const std::string stem = std::string(folder) + FileStem(entry->Name);
+        entry->Path = stem + ".cs";
+        for (int number = 2; !taken.insert(entry->Path).second; number++)
+            entry->Path = fmt::format("{}_{}.cs", stem, number);
+    }
+}
+
+// Not from the game's generator, which may be seeded: scripts keep their storage under this id.
+std::string NewId() {
+    std::random_device device;
+    return fmt::format("{:08x}{:08x}{:08x}{:08x}", device(), device(), device(), device());
+}
+
+}  // namespace KRB::RuntimeEditor::EntryList

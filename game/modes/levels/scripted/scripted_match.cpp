@@ -1,0 +1,208 @@
+#include "game/modes/levels/scripted/scripted_match.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/contact.h"
+#include "engine/types/type.h"
+#include "game/driving/input/ai_input.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/events/tagged_events.h"
+#include "game/framework/localization/language.h"
+#include "game/levels/objects/course/triggers.h"
+#include "game/modes/levels/game_mode_runner_base.h"
+#include "game/run/scripts/match.h"
+#include "game/run/scripts/mod_system.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using KRB::Scripting::ModSystem;
+using KRB::Scripting::ScriptMatch;
+using KRB::Scripting::Trucks;
+
+constexpr double kHitCountsFor = 4, kOneHitLasts = 0.5;  // seconds: tyres, axles and body touch one after the other
+constexpr float kLightestHit = 1;                        // m/s
+
+// On each body of a truck.
+class TruckHitSensor final : public Behaviour {
+public:
+    Event<SceneObject&, float> hit;  // by which truck, at what closing speed
+
+    void OnCollisionEnter(const Collision& collision) override {
+        const CarController* const other = Trucks::Car(&collision.OtherObject());
+        if (other && other != Trucks::Car(&GetObject()) && !collision.points.empty())
+            hit.Raise(other->GetObject(), std::abs(Dot(collision.relativeVelocity, collision.points[0].normal)));
+    }
+
+    static void Describe(Type<TruckHitSensor>& t) { t.Name("KRB.RuntimeEditor.TruckHitSensor").Base<Behaviour>(); }
+};
+
+bool RunsOut(std::optional<float>& secondsLeft, float dt) {
+    if (!secondsLeft || (*secondsLeft -= dt) > 0) return false;
+    secondsLeft.reset();
+    return true;
+}
+
+}  // namespace
+
+// ---- Trucks
+
+ScriptedMatch::Participant* ScriptedMatch::Of(Truck truck) const {
+    const CarController* const car = Trucks::Car(truck);
+    for (Participant& each : participants_)
+        if (car && each.car.Get() == car) return &each;
+    return nullptr;
+}
+
+void ScriptedMatch::Add(CarController& car, Pose spawn) {
+    if (participants_.empty()) ListenToCourse();
+    participants_.push_back({&car, spawn});
+    trucks.emplace_back(&car.GetObject());
+    SetControls(participants_.back(), false);
+    Listen(car);
+}
+
+void ScriptedMatch::SetControls(const Participant& of, bool on) {
+    if (!of.car) return;
+    if (IsLocal(&of.car->GetObject())) return allowPlayer(on);
+    std::vector<Ref<CarController>> rivals;
+    for (const Participant& other : participants_)
+        if (&other != &of && !other.eliminated) rivals.push_back(other.car);
+    if (on) of.car->AddController(std::make_shared<InputAIRumble>(std::move(rivals), nullptr));
+    else of.car->AddController(std::make_shared<InputPullUp>());
+    of.car->inputController->Initialise(*of.car);
+}
+
+void ScriptedMatch::Listen(CarController& car) {
+    const Ref truck = &car.GetObject();
+    for (Body* body : car.GetAll<Body>(Where::Below))
+        listeners_.push_back(body->GetObject().Add<TruckHitSensor>().hit.Add(
+            [this, truck](SceneObject& by, float impact) { NoteHit(truck.Get(), &by, impact); }));
+
+    TrickMachine* const tricks = car.trickController.get();
+    if (!tricks) return;
+    tricks->Enable();
+    const auto tell = [this, truck](auto raise, auto... more) { news_.push_back([=] { raise(truck.Get(), more...); }); };
+    listeners_.push_back(tricks->OnChangedPhase.Add([=](CarController& by, Trick& trick, TrickPhase, TrickPhase to, bool) {
+        if (to == TrickPhase::Activated) tell(&ModSystem::RaiseTrickStarted, trick.Name, by.trickController->Multiplier);
+    }));
+    listeners_.push_back(
+        tricks->OnStuck.Add([=](int multiplier, int score) { tell(&ModSystem::RaiseComboLanded, multiplier, score); }));
+    listeners_.push_back(tricks->OnCancel.Add([=] { tell(&ModSystem::RaiseComboFailed); }));
+    listeners_.push_back(tricks->Overtime.Add([=] { tell(&ModSystem::RaiseOvertime); }));
+}
+
+// A trigger reports each collider of a truck.
+void ScriptedMatch::ListenToCourse() {
+    listeners_.push_back(CheckpointTrigger::OnHit.Add([this](Transform& checkpoint, Collider& by) {
+        Participant* const who = Of(&by.GetObject());
+        if (!who || !running_ || std::exchange(who->lastCheckpoint, &checkpoint).Get() == &checkpoint) return;
+        news_.push_back([who, index = who->checkpoints++] { ModSystem::RaiseCheckpoint(&who->car->GetObject(), index); });
+    }));
+    listeners_.push_back(FinishTrigger::OnHit.Add([this](Collider& by) {
+        Participant* const who = Of(&by.GetObject());
+        if (!who || !running_ || who->finished) return;
+        const bool first = std::ranges::none_of(participants_, &Participant::finished);
+        who->finished = true;
+        news_.push_back([who, first] { ModSystem::RaiseFinish(&who->car->GetObject(), first); });
+    }));
+}
+
+void ScriptedMatch::NoteHit(Truck truck, Truck by, float impact) {
+    Participant* const victim = Of(truck);
+    if (!victim || !running_ || impact < kLightestHit) return;
+    if (victim->hitBy.Get() == by && Time::Now() - victim->hitAt < kOneHitLasts) return;
+    victim->hitBy = by;
+    victim->hitAt = Time::Now();
+    news_.push_back([truck = Ref(truck), by = Ref(by), impact] { ModSystem::RaiseTruckHit(truck.Get(), by.Get(), impact); });
+}
+
+ScriptedMatch::Truck ScriptedMatch::LastHitBy(Truck truck) const {
+    const Participant* const victim = Of(truck);
+    return victim && Time::Now() - victim->hitAt <= kHitCountsFor ? victim->hitBy.Get() : nullptr;
+}
+
+void ScriptedMatch::SendBack(Truck truck) {
+    if (const Participant* who = Of(truck)) who->car->MoveToGround(who->spawn.position, who->spawn.rotation);
+}
+
+void ScriptedMatch::AddPoints(Truck truck, int points) {
+    if (Participant* who = Of(truck))
+        who->points = int(std::clamp<int64_t>(int64_t(who->points) + points, INT32_MIN, INT32_MAX));
+}
+
+void ScriptedMatch::Eliminate(Truck truck) {
+    Participant* const who = Of(truck);
+    if (!who || std::exchange(who->eliminated, true)) return;
+    for (const Participant& each : participants_) SetControls(each, running_ && !each.eliminated);  // and nobody hunts it
+    ModSystem::RaiseTruckEliminated(truck);
+}
+
+// ---- Rounds
+
+void ScriptedMatch::ResetParticipants() {
+    EndRound();
+    for (Participant& each : participants_) {
+        if (!each.car) continue;
+        each = {each.car, each.spawn, each.points};
+        Repair(&each.car->GetObject());
+        SendBack(&each.car->GetObject());
+    }
+}
+
+void ScriptedMatch::EndRound() {
+    running_ = false;
+    countdown_ = timer_ = std::nullopt;
+    for (const Participant& each : participants_) SetControls(each, false);
+}
+
+void ScriptedMatch::Countdown(int seconds) {
+    if (over_) return;
+    countdown_ = float(std::clamp(seconds, 0, 3600));
+    shownSecond_ = 0;
+}
+
+void ScriptedMatch::TickCountdown(float dt) {
+    if (RunsOut(countdown_, dt)) return Go();
+    const int second = int(std::ceil(countdown_.value_or(0)));
+    if (std::exchange(shownSecond_, second) == second || !countdown_) return;
+    Hud().Model.Banner(std::to_string(second), 1);
+    SoundManager::Play("TAP");
+}
+
+void ScriptedMatch::Go() {
+    Hud().Model.Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1);
+    running_ = true;
+    for (const Participant& each : participants_) SetControls(each, !each.eliminated);
+    if (!std::exchange(hasGone_, true)) VYRGames::TaggedEventSystem::TaggedEvents::Invoke("Reset");
+    ScriptMatch(*this).LoopGo();
+    ModSystem::RaiseGo();
+}
+
+void ScriptedMatch::Tick(float dt) {
+    TickCountdown(dt);
+    if (RunsOut(timer_, dt)) ModSystem::RaiseTimerEnd(), ScriptMatch(*this).LoopTimerEnded();
+    ModSystem::Instance().RunTimers();
+    if (RunsOut(advance_, dt)) ScriptMatch(*this).AdvanceLoop();
+    for (const auto& tell : std::exchange(news_, {}))
+        if (!over_) tell();
+    WatchForWrecks();
+    ScriptMatch(*this).LoopTick();
+}
+
+void ScriptedMatch::End(Truck winner) {
+    if (std::exchange(over_, true)) return;
+    EndRound();
+    advance_.reset();
+    ended(Of(winner) ? winner : nullptr);
+}
+
+}  // namespace game

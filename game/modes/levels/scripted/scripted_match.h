@@ -1,0 +1,76 @@
+#pragma once
+
+#include "game/run/scripts/local_host.h"
+
+namespace game {
+
+class CarController;
+
+// One match of a scripted mode for one player: points, rounds, countdown and timer, and the computers that drive against him.
+class ScriptedMatch final : public KRB::Scripting::LocalMatchHost {
+public:
+    using Truck = KRB::Scripting::Truck;
+    struct Pose {
+        engine::Vec3 position;
+        engine::Quat rotation;
+    };
+
+    std::function<void(bool)> allowPlayer;  // to drive
+    std::function<void(Truck winner)> ended;
+
+    void Add(CarController&, Pose spawn);  // it stands still until a countdown is over
+    void Tick(float dt);                   // each frame, from the start of the mode to its end
+    void SendBack(Truck);                  // to where it started
+    void NoteHit(Truck, Truck by, float impact);
+
+    Truck LastHitBy(Truck) const override;
+    int Points(Truck truck) const override { return Of(truck) ? Of(truck)->points : 0; }
+    bool IsEliminated(Truck truck) const override { return Of(truck) && Of(truck)->eliminated; }
+
+    int RoundCount() const override { return roundCount_; }
+    void SetRoundCount(int count) override { roundCount_ = count; }
+    float RoundTime() const override { return roundTime_; }
+    void SetRoundTime(float seconds) override { roundTime_ = seconds; }
+    int Round() const override { return round_; }
+    bool Running() const override { return running_; }
+    float TimeLeft() const override { return timer_.value_or(0); }
+
+    void AdvanceLoopAfter(float seconds) override { advance_ = seconds; }
+    void NextRound() override { round_++, ResetParticipants(); }
+    void ResetParticipants() override;
+    void Countdown(int seconds) override;
+    void EndRound() override;
+    void StartTimer(float seconds) override { timer_ = std::max(0.f, seconds); }
+    void StopTimer() override { timer_.reset(); }
+    void AddPoints(Truck, int points) override;
+    void Eliminate(Truck) override;
+    void End(Truck winner) override;
+
+private:
+    struct Participant {
+        engine::Ref<CarController> car;
+        Pose spawn;
+        int points = 0, checkpoints = 0;
+        bool eliminated = false, finished = false;
+        engine::Ref<engine::SceneObject> hitBy{};
+        double hitAt = 0;
+        engine::Ref<engine::Transform> lastCheckpoint{};
+    };
+
+    Participant* Of(Truck) const;
+    void SetControls(const Participant&, bool on);
+    void Listen(CarController&);
+    void ListenToCourse();
+    void TickCountdown(float dt);
+    void Go();
+
+    mutable std::deque<Participant> participants_;
+    std::vector<engine::Subscription> listeners_;
+    std::vector<std::function<void()>> news_;  // scripts hear them in the next Tick, never inside a step of the physics
+    int roundCount_ = 0, round_ = 0, shownSecond_ = 0;
+    float roundTime_ = 0;
+    bool running_ = false, over_ = false, hasGone_ = false;
+    std::optional<float> countdown_, timer_, advance_;  // seconds left
+};
+
+}  // namespace game

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "game/editor/saving/save_blocker.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/modes/levels/scripted/entry_list.h"
+
+namespace KRB::RuntimeEditor {
+
+// The scripts that a level carries: modes, of which one plays, and mods, which add rules to whatever mode plays. What is
+// saved are two texts; after a load or an undo the entries are made anew from them, so keep ids and not entries.
+// Source files: scripted_mode_data.cpp, scripted_mode_panel.cpp.
+class ScriptedModeData final : public GameModeData {
+public:
+    using Id = std::string;
+    using TextMap = KRB::Scripting::Modding::TextMap;
+    static constexpr std::string_view ModeKind = "mode", ModKind = "mod";
+    static constexpr int DefaultAiTrucks = 3, MaxAiTrucks = 3;
+
+    Ref<engine::Transform> spawn;
+
+    const ScriptEntries& Modes() const { return Parsed().modes; }
+    const ScriptEntries& Mods() const { return Parsed().mods; }
+    ScriptEntryPtr Find(const Id&) const;
+    bool IsMod(const ScriptEntryPtr&) const;
+    ScriptEntryPtr ModeToPlay(const std::optional<Id>& = {}) const;  // never one with a problem
+    std::vector<const KRB::Scripting::Modding::IModEntry*> ModsFor(std::string_view gamemodeTag,
+                                                                   const std::optional<Id>& customModeId = {}) const;
+    bool IsDamaged() const { return Parsed().damaged; }  // a text can't be read. Nothing is changed until it is discarded
+
+    // Each is an undo step. Unknown ids do nothing.
+    Id AddEntry(bool mod, ScriptEntry);  // it gets a new id
+    std::optional<Id> CreateEntry(std::string_view kind, std::string name, std::string_view templateId, bool enabled = true);
+    bool RemoveEntry(const Id&);
+    void PickMode(const Id&);  // makes it the one that plays
+    bool SetProperty(const Id&, const std::string& field, const std::string& value);
+    void DiscardDamaged();
+
+    void Validate();                                  // the level can't be saved while an enabled entry has a problem
+    std::optional<std::string> StartTest(const Id&);  // why not
+
+    std::string DataGuid() const override { return "scene_scripted_data"; }
+    std::string GamemodeTag() const override { return "SCRIPTED"; }
+    int PlayerCount() const override;
+    bool IsEnabledByShowing() const override { return false; }
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnDataLoaded() override;
+    void OnAwake() override;
+    void OnUpdate() override;
+
+    static void Describe(engine::Type<ScriptedModeData>&);
+
+private:
+    using Setting = KRB::Scripting::Modding::ScriptPropertyInfo;
+    struct Lists {
+        ScriptEntries modes, mods;
+        std::string modesText, modsText;  // that they came from
+        bool damaged = false;
+    };
+
+    Lists& Parsed() const;
+    ScriptEntries All() const;                        // modes first
+    void Change(const std::function<void(Lists&)>&);  // for rows, which make their undo steps themselves
+    void Record(const std::function<void(Lists&)>&);
+    void MigrateOlderForm();
+
+    // scripted_mode_panel.cpp
+    ScriptEntryPtr Selected() const;
+    std::optional<Setting> SelectedProperty() const;
+    std::string SelectedValue() const;
+    void SetSelectedValue(const std::string&);
+    std::vector<std::pair<std::string, std::string>> ScopeChoices() const;  // value and label
+    std::string PanelSignature() const;
+    void CreateEntryEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
+    void CreatePropertyEditors(const ScriptEntry&, engine::SceneObject& parent);
+    void ChooseTemplate(std::string_view kind);
+    void TestMode();
+    void RemoveSelected();
+    static void DescribePanel(engine::Type<ScriptedModeData>&);
+
+    std::string m_modes, m_mods;
+    std::string m_source, m_legacyValues, m_modeRef, m_modeName;  // of levels that had one script at most
+    int m_aiTrucks = DefaultAiTrucks;
+    mutable Lists lists_;
+
+    Id _selectedId;
+    int m_selectedProperty = 0;
+    bool _naming = false;
+    std::optional<std::string> _builtSignature;
+    double _nextValidate = 0;
+};
+
+class InvalidModeBlocker final : public SaveBlocker {
+public:
+    void Set(std::optional<std::string> message);  // none lets go
+    std::string ErrorMessage() const override { return _message; }
+
+    static void Describe(engine::Type<InvalidModeBlocker>&);
+
+private:
+    std::string _message;
+};
+
+}  // namespace KRB::RuntimeEditor

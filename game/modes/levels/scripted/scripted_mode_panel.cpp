@@ -1,0 +1,215 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "game/editor/inspector/control_factory.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/levels/scripted/script_templates.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/run/scripts/environment.h"
+#include "game/scripting/host/calc.h"
+#include "game/scripting/host/stored_number.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+
+using namespace InspectorControlFactory;
+using namespace KRB::Scripting::Modding;
+using KRB::Scripting::ScriptEnvironment::EntryContext;
+using Language::GetTranslation;
+
+static constexpr Colour kTrouble{1, 0.45f, 0.35f, 1}, kFaint{1, 1, 1, 0.7f};
+
+// ---- What is selected
+
+ScriptEntryPtr ScriptedModeData::Selected() const {
+    if (const ScriptEntryPtr entry = Find(_selectedId)) return entry;
+    return All().empty() ? nullptr : All().front();
+}
+
+std::optional<ScriptPropertyInfo> ScriptedModeData::SelectedProperty() const {
+    const ScriptEntryPtr entry = Selected();
+    if (!entry || entry->Properties(EntryContext()).empty()) return std::nullopt;
+    const ScriptProperties& settings = entry->Properties(EntryContext());
+    return settings[std::min(std::size_t(m_selectedProperty), settings.size() - 1)];
+}
+
+std::string ScriptedModeData::SelectedValue() const {
+    const auto setting = SelectedProperty();
+    return setting ? setting->ValueOrDefault(Selected()->Values) : "";
+}
+
+void ScriptedModeData::SetSelectedValue(const std::string& value) {
+    if (const auto setting = SelectedProperty(); setting && setting->Accepts(value) && value != SelectedValue())
+        Change([&](Lists&) { Selected()->Values[setting->Field] = value; });
+}
+
+std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices() const {
+    std::vector<std::pair<std::string, std::string>> choices;
+    choices.emplace_back(ModScopes::Global, GetTranslation({"Global", "Global"}));
+    for (const GameModeData* mode : engine::Find::First<GameModesData>(Inactive::Include)->AvailableModes())
+        if (mode != this) choices.emplace_back(mode->GamemodeTag(), GetTranslation(mode->DisplayName()));
+    for (const ScriptEntryPtr& mode : Modes()) choices.emplace_back(ModScopes::Custom(mode->Id), mode->Name);
+    return choices;
+}
+
+// Changes whenever other rows are needed. Rows follow their values by themselves.
+std::string ScriptedModeData::PanelSignature() const {
+    std::string signature = fmt::format("{}/{}", IsDamaged(), m_selectedProperty);
+    for (const ScriptEntryPtr& entry : All()) signature += fmt::format("/{}:{}", entry->Id, entry->Name);
+    if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->Id + entry->Problem(EntryContext()).value_or("");
+    return signature;
+}
+
+// ---- Rows
+
+void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
+    _naming = false;
+    _builtSignature = PanelSignature();
+    if (IsDamaged()) {
+        StringLabelProperty(*this, GetTranslation({"gamemode_scripts_damaged", "This level's scripts are damaged."}),
+                            "ModeHint", parent, kTrouble);
+        return Button(*this, "DiscardDamaged", {"gamemode_scripts_discard", "Discard them"}, parent);
+    }
+    if (const ScriptEntryPtr entry = Selected()) CreateEntryEditor(entry, parent);
+    Button(*this, "AddMode", {"gamemode_add_mode", "+ Add Mode"}, parent);
+    Button(*this, "AddMod", {"gamemode_add_mod", "+ Add Mod"}, parent);
+    if (!Modes().empty()) CreateControlsUI_Cameras(parent);
+}
+
+void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObject& parent) {
+    std::vector<std::string> names, scopes;
+    for (const ScriptEntryPtr& each : All()) names.push_back(each->Name);
+    for (const auto& [value, label] : ScopeChoices()) scopes.push_back(label);
+
+    if (names.size() > 1) DropdownIndexProperty(*this, "Script", "SelectedIndex", names, parent);
+    ToggleProperty(*this, "Enabled", "SelectedEnabled", parent);
+    StringProperty(*this, "Name", "SelectedName", parent,
+                   {.onInputFieldSelectionChange = [this](bool editing) { _naming = editing; }});
+    if (const auto problem = entry->Problem(EntryContext()))
+        StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble);
+    if (IsMod(entry)) DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
+    else RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
+    CreatePropertyEditors(*entry, parent);
+    Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
+    Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
+}
+
+// One setting at a time: a row is bound to a member of this class.
+void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObject& parent) {
+    using enum ScriptPropertyKind;
+    const auto setting = SelectedProperty();
+    if (!setting) return;
+    std::vector<std::string> labels;
+    for (const Setting& each : entry.Properties(EntryContext())) labels.push_back(each.Label);
+    if (labels.size() > 1)
+        DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
+                              {.onValueChange = [this] { _nextValidate = 0; }});
+
+    const ScriptPropertyKind kind = setting->Kind;
+    if (setting->Ranged && (kind == Int || kind == Float))
+        RangeProperty(*this, setting->Label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->Min, setting->Max,
+                      parent);
+    else if (kind == Bool) ToggleProperty(*this, setting->Label, "PropertyBool", parent);
+    else if (kind == Color) ColorProperty(*this, setting->Label, "PropertyColor", parent);
+    else StringProperty(*this, setting->Label, "PropertyText", parent);
+    if (!setting->Help.empty()) StringLabelProperty(*this, setting->Help, "PropertyHelp", parent, kFaint);
+}
+
+// ---- Buttons
+
+void ScriptedModeData::ChooseTemplate(std::string_view kind) {
+    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
+        if (each.Kind == kind)
+            items.push_back({each.Label, [self = Ref<ScriptedModeData>(this), &each] {
+                                 const auto oneStep = UndoManager::BeginAggregationScope();
+                                 if (const auto id = self ? self->CreateEntry(each.Kind, "", each.Resource) : std::nullopt)
+                                     self->PickMode(*id);
+                             }});
+    DialogUtil::ShowListSelectionDialog(
+        kind == ModKind ? LanguageKey("gamemode_new_mod", "NEW MOD") : LanguageKey("gamemode_new_mode", "NEW MODE"),
+        {"gamemode_choose_template", "What shall it start from?"}, std::move(items));
+}
+
+void ScriptedModeData::TestMode() {
+    if (const auto message = Selected() ? StartTest(Selected()->Id) : std::nullopt)
+        DialogUtil::ShowInfoDialog(LanguageKey::Raw(*message));
+}
+
+void ScriptedModeData::RemoveSelected() {
+    const ScriptEntryPtr entry = Selected();
+    if (!entry) return;
+    const auto remove = [self = Ref<ScriptedModeData>(this), id = entry->Id] {
+        if (self) self->RemoveEntry(id);
+    };
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?").With(entry->Name), remove,
+        {"Remove", "Remove"});
+}
+
+void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
+    using T = ScriptedModeData;
+    const auto ofSelected = [&]<auto field, class V>(Literal name) {
+        t.Property(
+            name, [](const T& data) { return data.Selected() ? (*data.Selected()).*field : V(); },
+            [](T& data, V value) {
+                if (data.Selected()) data.Change([&](Lists&) { (*data.Selected()).*field = value; });
+            });
+    };
+    ofSelected.operator()<&ScriptEntry::Enabled, bool>("SelectedEnabled");
+    ofSelected.operator()<&ScriptEntry::Name, std::string>("SelectedName");
+    ofSelected.operator()<&ScriptEntry::AiTrucks, int>("SelectedAiTrucks");
+    t.Property(
+        "SelectedIndex",
+        [](const T& data) {
+            const ScriptEntries all = data.All();
+            return int(std::ranges::find(all, data.Selected()) - all.begin());
+        },
+        [](T& data, int index) {
+            if (std::size_t(index) < data.All().size()) data._selectedId = data.All()[std::size_t(index)]->Id;
+            data.m_selectedProperty = 0, data._nextValidate = 0;
+        });
+    t.Property(
+        "SelectedScope",
+        [](const T& data) {
+            const auto choices = data.ScopeChoices();
+            for (int i = 0; data.Selected() && i < std::ssize(choices); i++)
+                if (choices[std::size_t(i)].first == data.Selected()->Scope) return i;
+            return 0;
+        },
+        [](T& data, int index) {
+            if (const auto choices = data.ScopeChoices(); data.Selected() && std::size_t(index) < choices.size())
+                data.Change([&](Lists&) { data.Selected()->Scope = choices[std::size_t(index)].first; });
+        });
+
+    t.Field("m_selectedProperty", &T::m_selectedProperty).Passing();
+    t.Property("PropertyText", &T::SelectedValue, &T::SetSelectedValue);
+    t.Property(
+        "PropertyInt", [](const T& data) { return StoredNumber<int>(data.SelectedValue()).value_or(0); },
+        [](T& data, int value) { data.SetSelectedValue(ScriptPropertyReader::Format(value)); });
+    t.Property(
+        "PropertyFloat", [](const T& data) { return StoredNumber<float>(data.SelectedValue()).value_or(0); },
+        [](T& data, float value) { data.SetSelectedValue(ScriptPropertyReader::Format(value)); });
+    t.Property(
+        "PropertyBool", [](const T& data) { return data.SelectedValue() == "1"; },
+        [](T& data, bool value) { data.SetSelectedValue(value ? "1" : "0"); });
+    t.Property(
+        "PropertyColor",
+        [](const T& data) { return ScriptColor::TryParseHtml(data.SelectedValue()).value_or(Colour::White()); },
+        [](T& data, Colour value) { data.SetSelectedValue("#" + ScriptColor::ToHtmlRGBA(value)); });
+    for (const Literal label : {Literal("ModeHint"), Literal("PropertyHelp")})  // a row of text needs a member of its own
+        t.Property(label, [](const T&) { return true; });
+
+    t.Method("AddMode", [](T& data) { data.ChooseTemplate(ModeKind); });
+    t.Method("AddMod", [](T& data) { data.ChooseTemplate(ModKind); });
+    t.Method("TestMode", &T::TestMode);
+    t.Method("RemoveSelected", &T::RemoveSelected);
+    t.Method("DiscardDamaged", &T::DiscardDamaged);
+}
+
+}  // namespace KRB::RuntimeEditor

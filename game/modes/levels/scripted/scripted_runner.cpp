@@ -1,0 +1,132 @@
+#include "game/modes/levels/scripted/scripted_runner.h"
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/types/type.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/run/player_truck.h"
+#include "game/run/scripts/mod_system.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using KRB::Scripting::ModSystem;
+
+constexpr float kRingRadius = 15, kOpponentPower = 3.4f;
+
+struct ChosenEntry final : GameModeRunnerBase::IGameModeRunnerParameters {
+    explicit ChosenEntry(std::string id) : id(std::move(id)) {}
+    std::string id;
+};
+
+}  // namespace
+
+std::vector<GameModeRunnerBase::PlayMode> ScriptedGameModeRunner::GetPlayModes() const {
+    std::vector<PlayMode> modes;
+    for (const ScriptEntryPtr& mode : Get<ScriptedModeData>()->Modes()) modes.push_back(PlayModeFor(*mode));
+    return modes;
+}
+
+GameModeRunnerBase::PlayMode ScriptedGameModeRunner::PlayModeFor(const ScriptEntry& mode) const {
+    return {GamemodeTag() + ":" + mode.Id, LanguageKey::Format("{0}: {1}", ModeName(), mode.Name),
+            mode.Enabled && Get<ScriptedModeData>()->ModeToPlay(mode.Id), std::make_shared<ChosenEntry>(mode.Id)};
+}
+
+const Transform& ScriptedGameModeRunner::StartPlace() const { return *Get<ScriptedModeData>()->spawn; }
+
+ScriptedMatch::Pose ScriptedGameModeRunner::SpawnPose(int index, int count) const {
+    const Quat start = Heading(StartPlace());
+    const Quat facing = Quat::Euler({0, 360.f * float(index) / float(count), 0}) * start;
+    const Vec3 radius{0, 0, kRingRadius};
+    return {StartPlace().Position() + start * radius - facing * radius, facing};
+}
+
+void ScriptedGameModeRunner::OnInitialize() {
+    const auto* const chosen = dynamic_cast<const ChosenEntry*>(parameters.get());
+    entry_ = Get<ScriptedModeData>()->ModeToPlay(chosen ? std::optional(chosen->id) : std::nullopt);
+    if (!entry_) throw InvalidOperation("This level has no scripted mode that can run");
+}
+
+void ScriptedGameModeRunner::OnSetUp() {
+    ModSystem::EndModeSession();
+    modeStarted_ = false;
+    match_ = std::make_unique<ScriptedMatch>();
+    match_->allowPlayer = [this](bool allowed) {
+        if (driver) driver->AllowInput = allowed;
+    };
+    match_->ended = [this](SceneObject* winner) { OnMatchEnded(winner); };
+    match_->Add(*truck, SpawnPose(0, 1));
+    AddOpponents();
+}
+
+void ScriptedGameModeRunner::AddOpponents() {
+    const int count = 1 + entry_->AiTrucks;
+    SceneObject& ring = SceneObject::Create("Ring");
+    std::vector<const Transform*> places;
+    for (int index = 1; index < count; index++) {
+        Transform& place = SceneObject::Create("Place", &ring.GetTransform()).GetTransform();
+        place.SetPose(SpawnPose(index, count).position, SpawnPose(index, count).rotation);
+        places.push_back(&place);
+    }
+    for (int index = 1; const auto& opponent : CreateOpponents(places, kOpponentPower))
+        match_->Add(*opponent, SpawnPose(index++, count));
+    DestroyNow(&ring);
+}
+
+void ScriptedGameModeRunner::OnGo() {
+    driver->AllowInput = false;
+    ModSystem::Instance().StartLevelMode(*entry_, Get<ScriptedModeData>()->ModsFor(GamemodeTag(), entry_->Id), false);
+}
+
+void ScriptedGameModeRunner::OnRun() {
+    ModSystem& mods = ModSystem::Instance();
+    if (!mods.PropertiesReady() || Time::Delta() <= 0) return;
+    if (!std::exchange(modeStarted_, true)) {
+        for (SceneObject* each : match_->All()) ModSystem::RaiseTruckSpawned(each);
+        ModSystem::RaiseModeStart();
+    }
+    match_->Tick(Time::Delta());
+    if (CurrentPhase() == Phase::Running) mods.UpdateLevel(Time::Delta());
+}
+
+void ScriptedGameModeRunner::OnLateUpdate() {
+    if (match_) match_->TickHud();
+}
+
+void ScriptedGameModeRunner::Respawn() {
+    if (!truck || !match_->Running()) return;
+    GameModeRunnerBase::Respawn();
+    ModSystem::RaiseRespawn(&truck->GetObject());
+}
+
+void ScriptedGameModeRunner::OnMatchEnded(SceneObject* winner) {
+    ModSystem::RaiseModeEnd();
+    KRB::Scripting::TruckInput::ResetAll();
+    const auto all = match_->All();
+    const int own = match_->Points(&truck->GetObject());
+    const int place = 1 + int(std::ranges::count_if(all, [&](SceneObject* other) { return match_->Points(other) > own; }));
+    const LanguageKey title = !winner ? LanguageKey("run_match_over", "MATCH OVER")
+                              : match_->IsLocal(winner)
+                                  ? LanguageKey("run_won", "YOU WIN")
+                                  : LanguageKey("run_other_won", "{0} WINS").With(match_->Name(winner));
+    Finish(title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own),
+           own);
+}
+
+void ScriptedGameModeRunner::OnTearDown() {
+    if (!match_) return;
+    for (SceneObject* each : match_->All()) ModSystem::RaiseTruckDespawned(each);
+    ModSystem::EndModeSession();
+    match_.reset();
+}
+
+void ScriptedGameModeRunner::Describe(Type<ScriptedGameModeRunner>& t) {
+    t.Name("KRB.RuntimeEditor.ScriptedGameModeRunner").Base<GameModeRunnerBase>();
+}
+
+}  // namespace game

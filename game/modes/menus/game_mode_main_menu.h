@@ -1,0 +1,106 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/core/event.h"
+#include "game/data/records/championship.h"
+#include "game/modes/career/single_events.h"
+#include "game/modes/menus/truck_carousel.h"
+#include "game/screens/collection/truck_order.h"
+#include "game/shell/game_mode_base.h"
+
+namespace game {
+
+class ChampionshipSelectMenu;
+class MainMenu;
+class Showroom;
+class SinglePlayerLevelSelectMenu;
+class TruckCollection;
+
+enum class GameModeMainMenuState { Notes, Play, GameMode, Truck, Level, Championship, Info, OrbitCamera, None };
+
+// Where the game begins, and where all other modes return to: the player pages through the trucks, buys one, and chooses
+// what to do with it. It always opens on the profile's truck, and each truck that it shows becomes that, his or not.
+// Source files: game_mode_main_menu.cpp (opening, paging, closing), main_menu_commands.cpp (buttons and where they lead),
+// main_menu_buying.cpp (what a truck costs and can, and the first purchase).
+class GameModeMainMenu final : public GameModeBase {
+public:
+    explicit GameModeMainMenu(int truck = 0);
+    GameModeMainMenu(const LevelAsset&, const ChampionshipInfo*);  // makes it the current level
+    ~GameModeMainMenu() override;
+
+    static inline GameModeMainMenu* Instance = nullptr;  // the latest, while it exists
+    static inline GameModeMainMenuState state = GameModeMainMenuState::Notes;
+    static inline TruckHorsepowerState hpState = TruckHorsepowerState::NotEnoughMaxPower;  // of the last look at the gate
+
+    engine::Event<const TruckAsset&> OnTruckChanged;
+
+    // While the menu is not open these do nothing.
+    void GotoTruck(int oid, bool fromRight, bool makeHome);
+    void GotoNextTruck();
+    void GotoPreviousTruck();
+    void LoadTruckStatistics();
+    void MenuButton(std::string_view command);  // the name of a button
+
+    bool IsOpen() const { return isOpen; }
+    bool ShowsTrucks() const { return isOpen && state == GameModeMainMenuState::Truck; }
+    void OpenTruckCollection(std::optional<TruckSort> = {});
+
+    TruckAsset& GetSelectedTruck() { return carousel.GetSelectedTruck(); }
+    int GetSelectedTruckOID() { return GetSelectedTruck().OID; }
+
+    bool HasInterstitial() const override { return false; }
+    engine::Task<> Open(GameModeMachine&) override;
+    void Loaded(GameModeMachine&) override { PlayJukebox(); }
+    void ManualUpdate(GameModeMachine&) override { OnKeyDowns(); }
+    void Refresh() override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+private:
+    struct Command;
+    static const Command kCommands[];
+
+    // game_mode_main_menu.cpp
+    void Enter(GameModeMainMenuState);
+    void OnKeyDowns();
+    static void PlayJukebox();
+    void RefreshTruckList();
+    std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
+
+    // main_menu_commands.cpp
+    void AskExit();
+    void OpenGarage();
+    void OpenLevelEditor();
+    void CommunityLevels();
+    void SinglePlayer();
+    void EventBack();
+    const LevelAsset& SelectedLevel() const;
+    bool AllowLevelSelection() const;
+    void Championship();
+    void CloseChampionships();
+    void SelectChampionship(int);
+
+    // main_menu_buying.cpp
+    void RefreshBuyBack();
+    void BuyBackDelegate();
+    void TruckCollectionDelegate() { OpenTruckCollection(); }
+    void OnCollectionClosed();
+    void PurchaseTruck();
+    void OnTruckUnlocked();
+    void FirstPurchaseShowMenu();
+    void ConfirmFirstPurchaseChoice();
+
+    TruckCarousel carousel;
+    lint selectedLevel{0, 0};  // in the catalogue's list
+    int homeTruckOID = -1;     // the player's own that was shown last on purpose
+    bool firstPurchase = false, isOpen = false;
+
+    engine::Ref<Showroom> showroom;
+    engine::Ref<MainMenu> menu;
+    engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu;
+    engine::Ref<ChampionshipSelectMenu> championshipMenu;
+    engine::Ref<TruckCollection> collection;
+    engine::Subscription liveriesChanged;
+};
+
+}  // namespace game

@@ -1,0 +1,115 @@
+// What a truck costs and can, and how the player comes by it.
+#include "engine/ui/sprite/kit.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/data/store/upgrades.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/career/knockout/game_mode_knockout.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/modes/menus/showroom.h"
+#include "game/screens/collection/truck_collection.h"
+#include "game/screens/collection/truck_info.h"
+#include "game/screens/collection/truck_purchase.h"
+#include "game/screens/menus/main_menu.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+
+static bool CanBuy(const TruckAsset& truck) { return !truck.isInApp && Database::profile->cash() >= truck.cost; }
+
+void GameModeMainMenu::LoadTruckStatistics() {
+    if (!isOpen) return;
+    const TruckAsset& truck = GetSelectedTruck();
+    menu->ShowTruck({
+        .name = Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName),
+        .owned = Database::IsTruckUnlocked(truck.OID),
+        .price = truck.isInApp ? "" : CashText(truck.cost),
+        .affordable = CanBuy(truck),
+        .horsePower = Database::FindTruckHorsePower(truck),
+        .maxHorsePower = Database::FindTruckMaxHorsePower(&truck),
+        .place = carousel.Selection(),
+        .listed = int(carousel.SortTruckList().size()),
+        .ownedTrucks = int(Database::UnlockedTrucks().size()),
+        .allTrucks = int(DatabaseAssets::AllTrucks.size()),
+    });
+    showroom->ShowSecondaryTrucks(carousel.Following(1), carousel.Following(2));
+}
+
+// ---- Back to the player's own
+
+void GameModeMainMenu::RefreshBuyBack() {
+    menu->ShowBuyBack(!firstPurchase && homeTruckOID >= 0 && GetSelectedTruckOID() != homeTruckOID);
+}
+
+void GameModeMainMenu::BuyBackDelegate() {
+    GotoTruck(homeTruckOID >= 0 ? homeTruckOID : Database::profile->truck, true, true);
+}
+
+// ---- The collection
+
+void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
+    const auto choose = [](const TruckAsset& truck, const std::function<void()>& close) {
+        Database::profile->truck = truck.OID;
+        close();
+    };
+    UITruckInfo::OnTruckSelected = choose;
+    UITruckInfo::OnTruckBought = &GameModeGarage::SelectTruckAndReloadGarage;
+    Enter(GameModeMainMenuState::Info);
+    collection = &TruckCollection::Create(
+        {.initialSort = sort, .onClose = WhileOpen(&GameModeMainMenu::OnCollectionClosed), .showRewardProgression = true});
+    Snagwire::Goal("The truck store opens from the menu", "", "").IsTrue(bool(collection), "It was not created");
+}
+
+void GameModeMainMenu::OnCollectionClosed() {
+    Enter(GameModeMainMenuState::Truck);
+    carousel.StartAt(Database::profile->truck);  // he may have changed their order
+    GotoTruck(Database::profile->truck, true, true);
+}
+
+// ---- Buying
+
+void GameModeMainMenu::PurchaseTruck() {
+    UITruckPurchase::CreatePrompt(GetSelectedTruck(), WhileOpen(&GameModeMainMenu::OnTruckUnlocked));
+}
+
+void GameModeMainMenu::OnTruckUnlocked() {
+    if (firstPurchase) return ConfirmFirstPurchaseChoice();
+    const int bought = Database::profile->truck;
+    carousel.StartAt(bought);  // it has moved up among the player's own
+    GotoTruck(bought, true, true);
+}
+
+// ---- A new player
+
+void GameModeMainMenu::FirstPurchaseShowMenu() {
+    menu->ShowFirstPurchase();
+    InfoDialogBuilder::Create({"first_purchase_menu_welcome",
+                               "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\n"
+                               "Buy your first truck and hit the road in style!"})
+        .WithAssetKey(AssetKey("UI/WelcomeDialog"))
+        .WithBackgroundColor({0, 0, 0, 0})
+        .Build(CancellationToken());
+}
+
+// The first event is a freestyle run as long as there are no drag races.
+void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
+    static constexpr const char* kLock = "first_event";
+    ui::sprite::Kit::Lock(kLock);
+    const LanguageKey text("first_event",
+                           "Entering your first event! Drive fast, stay steady, and reach the finish line first!");
+    const LanguageKey keys("first_event_keys",
+                           "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.");
+    const DialogUtil::Spinner spinner =
+        DialogUtil::ShowSpinner(keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 5});
+    spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).OID, false, false));
+    spinner->Dispose();
+}
+
+}  // namespace game

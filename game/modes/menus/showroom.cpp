@@ -1,0 +1,256 @@
+#include "game/modes/menus/showroom.h"
+
+#include <fmt/format.h>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/input/input.h"
+#include "engine/physics/physics.h"
+#include "engine/render/light.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/tween.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_static.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/framework/core/player_actions.h"
+#include "game/framework/scene/layers.h"
+#include "game/screens/menus/camera_wave.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
+#include "game/shell/quality.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Generator::Cameras;
+using Generator::Trucks;
+
+constexpr const char *kTruckCamera = "ui_truck_camera", *kOrbitCamera = "ui_garage_camera";
+constexpr float kFieldOfView = 40;
+constexpr float kSlideWay = 10;  // metres
+
+// -45 radians, which is -58.3 degrees. The hall is built around this angle.
+Quat TruckRotation() { return Quat::Euler({0, -45 * 180 / std::numbers::pi_v<float>, 0}); }
+
+const Transform* Mark(const char* name) {
+    const SceneObject* const found = Find::ByName(name);
+    if (!found) Log::Warning(fmt::format("The showroom has no {}: the origin stands in for it", name));
+    return found ? &found->GetTransform() : nullptr;
+}
+
+Vec3 MarkPosition(const char* name) {
+    const Transform* const mark = Mark(name);
+    return mark ? mark->Position() : Vec3();
+}
+
+// Where its root must be for its tyres to stand on that spot.
+Vec3 StandingOn(const CarController& truck, Vec3 spot) {
+    float lowest = truck.GetTransform().Position().y;
+    for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below))
+        lowest = std::min(lowest, wheel->GetTransform().Position().y - wheel->radius);
+    return spot + Vec3::Up() * (truck.GetTransform().Position().y - lowest);
+}
+
+void WashTyres(const CarController& truck) {
+    for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below)) {
+        Renderer* const tyre = wheel->tireModel ? wheel->tireModel->Get<Renderer>(Where::Below) : nullptr;
+        if (!tyre) continue;
+        Values clean = tyre->Overrides();
+        clean.Set(Property("_Dusty"), 0.03f);
+        tyre->SetOverrides(clean);
+    }
+}
+
+// What is for sale stands behind a rope.
+void ShowPurchaseRope(const CarController& truck) {
+    Transform* const mount = truck.GetTransform().Find("PurchaseRope");
+    if (!mount) return;
+    const bool forSale = !Database::IsTruckUnlocked(truck.TruckInfo->OID);
+    if (forSale && mount->Children().empty()) Assets::Instantiate("Showroom/rope", mount);
+    mount->GetObject().SetActive(forSale);
+}
+
+}  // namespace
+
+// ---- The hall
+
+Showroom& Showroom::Open() {
+    Showroom* hall = Find::First<Showroom>(Inactive::Include);
+    if (!hall) hall = &SceneObject::Create("Showroom").Add<Showroom>();
+    hall->GetObject().SetActive(true);
+    hall->SwitchLights(true);
+    hall->FindMarks();
+    hall->CreateCamera();
+    return *hall;
+}
+
+void Showroom::Close() {
+    Trucks::Remove(playerTruck.Get(), false);  // nothing has dented it here
+    Trucks::ClearAll();
+    Cameras::ClearAll();
+    ProjectedShadow::RemoveAll();
+    GetObject().SetActive(false);
+}
+
+void Showroom::FindMarks() {
+    truckTarget = MarkPosition("Target1");
+    secondaryTargets = {MarkPosition("Target2"), MarkPosition("Target3")};
+    mainmenuLights.clear();
+    for (SceneObject* light : Find::ByTag("MainmenuLight")) mainmenuLights.push_back(light);
+}
+
+void Showroom::SwitchLights(bool on) {
+    for (const Ref<SceneObject>& light : mainmenuLights)
+        if (light) light->SetActive(on);
+}
+
+void Showroom::CreateCamera() {
+    Cameras::ClearAll();
+    truckCamera = &Cameras::CreateStatic(kTruckCamera, *this, nullptr, kFieldOfView, false);
+    if (const Transform* const mark = Mark("CameraTargetTruck"))
+        truckCamera->GetTransform().SetPose(mark->Position() - Vec3::Up() * 0.55f,
+                                            mark->Rotation() * Quat::Euler({-5, 0, 0}));
+    truckCamera->GetObject().Add<CameraWave>();
+    Cameras::EnableCamera(kTruckCamera);
+}
+
+// ---- The truck on the stage
+
+CarController* Showroom::Shown() const { return playerTruck.Get(); }
+
+void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
+    Trucks::Remove(playerTruck.Get(), false);
+    Vec3 side = truckCamera->GetTransform().Right() * (fromRight ? kSlideWay : -kSlideWay);
+    side.y = 0;
+    playerTruck = &Trucks::Create(
+        fmt::format("truck_list_selection_{0}", asset.OID), asset, truckTarget + side, TruckRotation(),
+        {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .id = asset.OID, .loadDamage = true});
+    Trucks::ReleaseUnusedTruckAssets();
+    StartRoutine(Arrive(playerTruck));
+}
+
+void Showroom::TruckLoaded(CarController& truck) {
+    Trucks::PlayerTruck = &truck;
+    if (truck.truckUpgrades) truck.truckUpgrades->Initialise();
+    truck.HoldForPlacement();
+    truck.GetTransform().SetPosition(StandingOn(truck, truck.GetTransform().Position()));
+    WashTyres(truck);
+    ShowPurchaseRope(truck);
+    Light* const sun = Lighting::Sun();
+    ProjectedShadow::CreateOrRetarget(&truck.GetTransform(), sun ? &sun->GetTransform() : nullptr, Quality::ShadowSettings(),
+                                      false);
+}
+
+// With its springs as far in as its weight presses them, so that it does not bounce when it is let go.
+static void BuildTruckOnWheels(CarController& truck) {
+    truck.InitializeDisplayOnWheels(true);
+    truck.HoldForPlacement();
+    truck.ApplyStaticShockSag();
+    Physics::Sync();
+}
+
+static Vec3 RestingPlace(const CarController& truck, Vec3 spot) {
+    const Vec3 now = truck.GetTransform().Position(), over{spot.x, now.y, spot.z};
+    const auto contact = truck.TryGetContactLift(over - now, Layers::Instance().ground);
+    return contact ? over + Vec3::Up() * contact->lift : StandingOn(truck, spot);
+}
+
+Task<> Showroom::Arrive(Ref<CarController> truck) {
+    co_await NextFrame();
+    if (!truck) co_return;
+    BuildTruckOnWheels(*truck);
+    const Vec3 rest = RestingPlace(*truck, truckTarget);
+    if (!GameModeMachine::Loading) co_await ui::MoveTo(truck->GetTransform(), rest, {.seconds = 0.3f, .delay = 0.1f}).Done();
+    if (!truck) co_return;
+    truck->GetTransform().SetPosition(rest);
+    truck->ReleaseFromPlacement();
+}
+
+// ---- The two behind it
+
+static void PlaceSecondaryTruck(const CarController& truck, Vec3 target) {
+    truck.GetTransform().SetPosition(StandingOn(truck, target));
+}
+
+CarController* Showroom::FindSpareSecondary(const TruckAsset& asset, const CarController* claimed) const {
+    for (const Ref<CarController>& truck : Trucks::Spawned())
+        if (truck && truck->IsUIPreview && truck.Get() != claimed && truck->TruckInfo == &asset) return truck.Get();
+    return nullptr;
+}
+
+void Showroom::ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext) {
+    const std::array assets{&next, &afterNext};
+    std::array<CarController*, 3> claimed{nullptr, nullptr, playerTruck.Get()};
+    for (std::size_t stand = 0; stand < assets.size(); stand++) {
+        pendingSecondaryTrucks[stand].Stop();
+        if (GameModeMachine::LowMemoryDevice()) continue;
+        CarController* const spare = claimed[stand] = FindSpareSecondary(*assets[stand], claimed[0]);
+        if (spare) PlaceSecondaryTruck(*spare, secondaryTargets[stand]);
+        else pendingSecondaryTrucks[stand] = StartRoutine(CreateSecondaryTruck(stand, assets[stand]));
+    }
+    Trucks::ClearAllExcept(claimed);
+}
+
+// Its files are read while frames go on, so it is at hand too when the player pages on to it.
+Task<> Showroom::CreateSecondaryTruck(std::size_t stand, const TruckAsset* asset) {
+    co_await Frames(int(stand) + 1);
+    co_await Assets::LoadLater<SceneObject>("Chassis/" + asset->chassis);
+    co_await Assets::LoadLater<SceneObject>("Body/" + asset->body);
+    CarController& truck =
+        Trucks::Create(fmt::format("truck_list_selection_b{}", stand + 2), *asset, secondaryTargets[stand], TruckRotation(),
+                       {.loadDamage = true, .isUIPreview = true});
+    PlaceSecondaryTruck(truck, secondaryTargets[stand]);
+    WashTyres(truck);
+    ShowPurchaseRope(truck);
+}
+
+// ---- Walking round it
+
+void Showroom::Orbit(bool orbits) {
+    if (orbits && playerTruck) CreateOrbitCamera();
+    Cameras::EnableCamera(orbits ? kOrbitCamera : kTruckCamera);
+    if (!orbits) Cameras::Remove(kOrbitCamera);
+}
+
+void Showroom::CreateOrbitCamera() {
+    CameraRotate& camera = Cameras::CreateRotate(kOrbitCamera, *playerTruck, playerTruck->GetTransform(), false);
+    cameraRotate = &camera;
+    camera.AllowZoom = true;
+    camera.lookAtHeight = 0.6f;
+    camera.distance = 9;
+    camera.distanceMin = 5;
+    camera.distanceMax = 11;  // further away it would stand in the other trucks
+    camera.defaultFov = kFieldOfView;
+    camera.fovDamping = 100;
+    camera.yMinLimit = -10;
+    camera.yMaxLimit = 80;
+    camera.rotateXSpeed = 0.0001f;
+    camera.idealYAngle = 8;
+    camera.slowDownX = camera.slowDownY = 0.3f;
+    camera.SetAngle(162, 8);
+}
+
+void Showroom::OnUpdate() {
+    constexpr float kTurn = 90, kTilt = 45, kZoom = 0.6f;  // degrees a second; metres a notch
+    if (!cameraRotate) return;
+    const Vec2 stick = PlayerActions::LeftStick() * Time::Delta();
+    cameraRotate->x -= stick.x * kTurn;
+    cameraRotate->y += stick.y * kTilt;
+    cameraRotate->distance =
+        std::clamp(cameraRotate->distance - Input::Scroll().y * kZoom, cameraRotate->distanceMin, cameraRotate->distanceMax);
+}
+
+void Showroom::Describe(Type<Showroom>& t) { t.Name("Showroom").Base<Behaviour>(); }
+
+}  // namespace game

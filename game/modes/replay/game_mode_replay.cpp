@@ -1,0 +1,165 @@
+#include "game/modes/replay/game_mode_replay.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/scene/transform.h"
+#include "game/data/store/database.h"
+#include "game/data/store/levels.h"
+#include "game/driving/cameras/settings_game.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/career/career_event.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/levels/game_mode_community_play.h"
+#include "game/modes/levels/game_mode_runner_base.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/replay/session/built_truck.h"
+#include "game/replay/session/replay_session.h"
+#include "game/run/player_truck.h"
+#include "game/screens/replay/library_dialog.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kRevisionTimeout = 30;  // seconds
+static constexpr int kMostRevisions = 100;
+static constexpr const char* kNoPlayer = "The replay's player truck could not be rebuilt.";
+
+static std::optional<EventInfoType> EventNamed(std::string_view name) {
+    if (name == "Drag") return EventInfoType::Drag;
+    if (name == "Freestyle") return EventInfoType::Freestyle;
+    if (name == "SideBySide") return EventInfoType::SideBySide;
+    return {};
+}
+
+GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
+    : GameModeBase("GameModeReplay"), _recording(std::move(recording)) {}
+
+Task<> GameModeReplay::Open(GameModeMachine& machine) {
+    co_await GameModeBase::Open(machine);
+    try {
+        auto loading = _recording->Meta.LevelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
+        SpawnTrucks(co_await std::move(loading));
+        _ready = true;
+    } catch (const Cancelled&) {
+        throw;
+    } catch (const std::exception&) {
+        Fail(std::current_exception());
+    }
+}
+
+Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
+    const ReplayMeta& meta = _recording->Meta;
+    const auto asset = std::ranges::find(Database::Levels(), meta.LevelKey, &LevelAsset::prefab);
+    const std::optional<EventInfoType> event = EventNamed(meta.GameMode);
+    if (meta.LevelKind != "builtin" || asset == Database::Levels().end() || !event)
+        throw Error(fmt::format("Replay level {}:{} ({}) can't be loaded.", meta.LevelKind, meta.LevelKey, meta.GameMode));
+
+    LevelAsset::Current = &*asset;
+    const Ref<Level> level = co_await OpenArena(asset->prefab, "GameMode" + meta.GameMode);
+    if (event == EventInfoType::SideBySide) {  // as the race itself does before each heat
+        co_await Scenes::Unload(Scenes::Find(asset->prefab + "_drag"));
+        co_await Scenes::Load(asset->prefab + "_sidebyside", LoadMode::Add);
+    }
+    level->Initialise(*event, false, true);
+    Places cameras;
+    for (const Ref<Transform>& place : level->levelCameras) cameras.push_back(place->Position());
+    co_return cameras;
+}
+
+static Task<std::shared_ptr<Revision>> RecordedRevision(ReplayMeta meta) {
+    if (meta.PublishedLevelId.empty() || meta.RevisionId.empty())
+        throw Error("Replay " + meta.Id + " has no community level revision.");
+    const CancelSource patience({}, kRevisionTimeout);
+    const auto revisions =
+        co_await Revision::GetAllByLevel(meta.PublishedLevelId, false, kMostRevisions, {}, patience.Token());
+    if (!revisions.Success()) std::rethrow_exception(revisions.Exception());
+    for (const auto& revision : revisions.Value())
+        if (revision->Id() == meta.RevisionId) co_return revision;
+    throw Error("Revision " + meta.RevisionId + " of level " + meta.PublishedLevelId + " is not available.");
+}
+
+// A level on this machine has no revisions. It is taken as it is now, and the viewer tells what has changed.
+static LevelPtr LocalLevel(const std::string& id) {
+    for (const auto& levels : {LocalLevels::All(), LocalLevels::Templates()})
+        for (const LevelPtr& level : levels)
+            if (LocalLevels::IdOf(*level) == id) return level;
+    return nullptr;
+}
+
+Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
+    const ReplayMeta& meta = _recording->Meta;
+    LevelPtr level = LocalLevel(meta.PublishedLevelId);
+    std::shared_ptr<Revision> revision;
+    if (!level) {
+        revision = co_await RecordedRevision(meta);
+        level = std::make_shared<PublishedLevel>();
+    }
+    _community = true;
+    const Response<> built = co_await GameModeCommunityPlay::BuildLevel(level, revision);
+    if (!built.Success()) std::rethrow_exception(built.Exception());
+    co_await NextPhysicsStep();
+
+    const auto runners = GameModeRunnerBase::All();
+    const auto runner = std::ranges::find(runners, meta.GameMode, &GameModeRunnerBase::RecordedMode);
+    if (runner == runners.end()) throw Error("No community game mode records as '" + meta.GameMode + "'.");
+    (*runner)->HideOtherModes();
+    (*runner)->Mode().ValidateCameraPositions();
+    Places cameras;
+    for (const auto& camera : (*runner)->Mode().TVCameraPositions()) cameras.push_back(camera.position);
+    co_return cameras;
+}
+
+void GameModeReplay::SpawnTrucks(const Places& cameras) {
+    std::vector<CarController*> trucks;
+    for (int i = 0; _recording->HasTruck(i); i++) {
+        trucks.push_back(&BuildTruck(*_recording, i, false));
+        trucks.back()->Initialise(false, _community ? nullptr : LevelAsset::Current);
+    }
+    if (_recording->PlayerTruck() < 0) throw Error(kNoPlayer);
+    CarController& player = *trucks[_recording->PlayerTruck()];
+    ThrowShadow(player);
+    SettingsGame::CreateCameras(player, cameras, false);
+    Generator::Cameras::EnableCamera("Follow");
+    if (const int missing = _recording->Bind(trucks))
+        Log::Warning(fmt::format("[Replay] {0} recorded objects are missing from {1}.", missing, _recording->Meta.LevelKey));
+}
+
+void GameModeReplay::Loaded(GameModeMachine&) {
+    if (_ready && !ReplaySession::Open(_recording)) Fail(std::make_exception_ptr(Error(kNoPlayer)));
+}
+
+void GameModeReplay::ManualUpdate(GameModeMachine&) {
+    if (!std::exchange(_started, ReplaySession::IsWatching()) || _started) return;
+    ReplaySession::Discard();
+    ReturnToMenu();
+}
+
+Task<> GameModeReplay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+    ReplaySession::Discard();
+    Generator::Timers::ClearAll();
+    CloseArena(typeName);
+    if (_community) co_await LevelEditorScene::Close();
+}
+
+void GameModeReplay::Fail(const std::exception_ptr& why) const {
+    DialogUtil::ShowReportableError({"replay_load_failed", "Couldn't load the replay."}, why,
+                                    "Replay " + _recording->Meta.Id + " on " + _recording->Meta.LevelKey, &ReturnToMenu);
+}
+
+void GameModeReplay::ReturnToMenu() {
+    if (!Lifecycle::Playing()) return;  // the message of a failure also closes when the program ends
+    ReplayLibraryDialog::ReopenOnMenu = true;
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
+}
+
+}  // namespace game

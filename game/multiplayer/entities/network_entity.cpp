@@ -1,0 +1,161 @@
+#include "game/multiplayer/entities/network_entity.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+using namespace game;
+
+namespace MultiplayerFusion {
+namespace {
+
+template <class Kind> List<Kind*> AllOfKind() {
+    List<Kind*> found;
+    for (const Ref<NetworkEntity>& entity : NetworkEntity::Entities)
+        if (auto* const one = dynamic_cast<Kind*>(entity.Get())) found.push_back(one);
+    return found;
+}
+
+const SceneObject* ChassisOf(const TruckAsset& truck) { return Assets::Load<SceneObject>("Chassis/" + truck.chassis); }
+
+}  // namespace
+
+// ---- All of them
+
+List<NetworkPlayer*> NetworkEntity::Players() { return AllOfKind<NetworkPlayer>(); }
+List<NetworkBot*> NetworkEntity::Bots() { return AllOfKind<NetworkBot>(); }
+
+List<NetworkTruck*> NetworkEntity::GetTrucks() {
+    List<NetworkTruck*> trucks;
+    for (const NetworkEntity* entity : AllOfKind<NetworkEntity>())
+        if (NetworkTruck* const truck = entity->Truck()) trucks.push_back(truck);
+    return trucks;
+}
+
+List<NetworkEntity*> NetworkEntity::GetModifiedList(EntityOrder order) {
+    List<NetworkEntity*> all = AllOfKind<NetworkEntity>();
+    if (order == EntityOrder::Decreasing) std::ranges::reverse(all);
+    if (order == EntityOrder::Increasing || order == EntityOrder::Decreasing) return all;
+    if (const auto players = Players(); order == EntityOrder::RandomForHuman) all = {players.begin(), players.end()};
+    for (int left = int(all.size()); left > 1; left--) std::swap(all[left - 1], all[Random::Shared().Range(0, left)]);
+    return all;
+}
+
+NetworkEntity* NetworkEntity::GetEntity(NetworkId id) {
+    const auto found = std::ranges::find_if(Entities, [&](const auto& entity) { return entity && entity->EntityId == id; });
+    return found == Entities.end() ? nullptr : found->Get();
+}
+
+std::string NetworkEntity::DisplayNameOr(const NetworkEntity* entity, std::string_view fallback) {
+    return entity && !entity->Username.Get().empty() ? entity->Username.Get().Text() : std::string(fallback);
+}
+
+// ---- Life
+
+void NetworkEntity::OnSpawned() {
+    EntityId = Network()->Id();
+    Entities.insert(std::ranges::upper_bound(Entities, EntityId, {}, [](const auto& entity) { return entity->EntityId; }),
+                    this);
+    GetObject().SetName(fmt::format("{0} [Input: {1}]{2}",
+                                    dynamic_cast<NetworkPlayer*>(this) ? "NetworkPlayer" : "NetworkAI", InputAuth().number,
+                                    EntityId.raw));
+    GetTransform().SetParent(&FusionUtility::Instance->GetTransform(), Keep::World);
+    Initialize();
+    OnInitialized.Raise(EntityId);
+}
+
+void NetworkEntity::OnDespawned(bool stillConnected) {
+    std::erase(Entities, this);
+    Deinitialize(stillConnected);
+}
+
+int NetworkEntity::EntityIndex() const {
+    return int(std::ranges::find(Entities, this, &Ref<NetworkEntity>::Get) - Entities.begin());
+}
+
+// ---- Its truck
+
+// A stranger may write any id: only a truck that names him in turn is his.
+NetworkTruck* NetworkEntity::Truck() const {
+    const NetworkObject* const object = Network() ? Network()->Session().Find(TruckObject) : nullptr;
+    NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;
+    return truck && truck->Network() && truck->OwnerEntityId.Get() == EntityId ? truck : nullptr;
+}
+
+void NetworkEntity::SetTruckAsset(const TruckAsset& truck) {
+    m_currentTruckAsset = &truck;
+    if (Database::profile) Database::profile->truck = truck.OID;
+}
+
+const TruckAsset* NetworkEntity::ResolveCurrentTruckAsset() {
+    if (!m_currentTruckAsset && Database::profile) m_currentTruckAsset = Database::Truck(Database::profile->truck);
+    if (!m_currentTruckAsset) m_currentTruckAsset = Database::Truck(1);
+    return m_currentTruckAsset;
+}
+
+void NetworkEntity::SpawnTruck(Vec3 position, Quat rotation, const TruckAsset* truck) {
+    if (!Truck()) return Spawn(position, rotation, truck ? truck : ResolveCurrentTruckAsset());
+    Log::Warning(
+        fmt::format("[MP][NetworkEntity][SpawnTruck] Ignored duplicate truck spawn for {0}. Use ReplaceTruck for "
+                    "intentional replacement.",
+                    Username.Get().Text()));
+}
+
+void NetworkEntity::SpawnTruck(const Transform& spawnPoint) {
+    const SceneObject* const chassis = ResolveCurrentTruckAsset() ? ChassisOf(*m_currentTruckAsset) : nullptr;
+    const Transform* const base = chassis ? chassis->GetTransform().Find("Base") : nullptr;
+    const float below = base ? (spawnPoint.Rotation() * base->LocalPosition()).y : 0;
+    SpawnTruck(spawnPoint.Position() - Vec3::Up() * below, spawnPoint.Rotation());
+}
+
+void NetworkEntity::SpawnTruck(const Transform& spawnPoint, int truckOID) {
+    const TruckAsset* const truck = Database::Truck(truckOID);
+    if (!truck) Log::Warning(fmt::format("[MP] Truck OID {0} not found, falling back to default", truckOID));
+    SpawnTruck(spawnPoint.Position(), spawnPoint.Rotation(), truck ? truck : Database::Truck(1));
+}
+
+void NetworkEntity::ReplaceTruck(Vec3 position, Quat rotation) {
+    const Ref<NetworkTruck> old = Truck();
+    Spawn(position, rotation, ResolveCurrentTruckAsset());
+    if (!old || old == Truck()) return;
+    if (old->IsMine()) return Network()->Session().Despawn(*old->Network());
+    Log::Warning(
+        fmt::format("[MP][NetworkEntity][ReplaceTruck] Previous truck for {0} could not be despawned locally because this "
+                    "peer lacks state authority",
+                    Username.Get().Text()));
+}
+
+void NetworkEntity::Spawn(Vec3 position, Quat rotation, const TruckAsset* truck) {
+    if (!truck) return Log::Error("[MP][NetworkEntity][SpawnTruck] Cannot spawn null truck asset");
+    m_currentTruckAsset = truck;
+    const SceneObject* const chassis = ChassisOf(*truck);
+    if (!chassis || !chassis->Get<NetworkTruck>())
+        return Log::Error("[MP][NetworkEntity][SpawnTruck] There is no networked template Chassis/" + truck->chassis);
+    try {
+        Network()->Session().Spawn(*chassis, position, rotation, InputAuth(), [&](NetworkObject& object) {
+            TruckObject = object.Id();
+            NetworkTruck& spawned = *object.Get<NetworkTruck>();
+            spawned.PrepareSpawn(*this, *truck, ++m_truckSpawnRevision);
+            spawned.SeedNetworkPose(position, rotation);
+        });
+    } catch (const Error&) {
+        Log::Exception(std::current_exception(), this);
+    }
+}
+
+void NetworkEntity::Describe(Type<NetworkEntity>& t) { t.Name("MultiplayerFusion.NetworkEntity").Base<NetworkBehaviour>(); }
+
+}  // namespace MultiplayerFusion

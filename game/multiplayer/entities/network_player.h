@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+
+#include "game/multiplayer/entities/network_entity.h"
+
+namespace MultiplayerFusion {
+
+// A human. His own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too.
+class NetworkPlayer final : public NetworkEntity {
+public:
+    static constexpr int InvalidLobbySlot = -1;
+
+    static inline engine::Ref<NetworkPlayer> Local;
+    static inline std::vector<engine::PlayerRef> PlayerRefList;  // as they came; twice while two objects stand for one
+    static inline constinit engine::Event<> OnStateAuthorityChanged;
+
+    static NetworkPlayer* GetPlayer(NetworkId);  // nullptr: there is none
+    static NetworkPlayer* GetPlayer(engine::PlayerRef);
+    enum class ListOrder { Increasing, Decreasing, Random };
+    static std::vector<engine::PlayerRef> GetPlayerRefList(ListOrder);  // Random shuffles the list itself
+    static void ResetState();
+
+    engine::Net<engine::PlayerRef> PlayerRef{this};
+    engine::Net<bool> HasLobbySlot{this};
+    engine::Net<int> LobbySlot{this};
+    engine::Net<bool> IsAdmin{this}, IsTrustedMember{this}, net_watchingAd{this};
+
+    bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
+    bool IsSuperseded() const;  // its player has come back, with another object
+    std::optional<int> TryGetLobbySlot() const;
+    void SetLobbySlot(int);  // without the authority it waits for that
+
+    void OnAuthorityChanged() override;
+
+    static void Describe(engine::Type<NetworkPlayer>&);
+
+private:
+    void Initialize() override;
+    void Deinitialize(bool stillConnected) override;
+    void Introduce();
+
+    int m_pendingLobbySlot = InvalidLobbySlot;
+};
+
+// Driven by whoever has its authority, through NetworkTruck::DriveAsBot. Its truck goes with it.
+class NetworkBot final : public NetworkEntity {
+public:
+    static void Describe(engine::Type<NetworkBot>&);
+
+private:
+    void Initialize() override;
+    void Deinitialize(bool stillConnected) override;
+};
+
+}  // namespace MultiplayerFusion

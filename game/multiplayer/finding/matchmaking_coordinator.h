@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/net/session/session_info.h"
+#include "engine/scene/behaviour.h"
+#include "game/multiplayer/finding/session_directory.h"
+
+namespace MultiplayerFusion {
+
+// For a host who is alone in a random match: it looks for others who wait, a region further every 15 s, and moves him to them.
+class MatchmakingCoordinator final : public engine::Behaviour {
+public:
+    using Listing = SessionDirectory::Listing;
+
+    static void BeginExpandingSearch(std::string gamemodeKey);
+    static void Stop();
+    static bool IsSearching() { return bool(s_instance); }
+    static std::string DescribeSearch();  // three lines; empty until it has begun
+
+    // All who wait come to the same verdict without a word between them: the larger session stays, of equals the first by
+    // name. One that stays, and that nobody can reach, moves all the same. nullptr: stay.
+    static const Listing* ChooseMove(const engine::SessionInfo& own, std::string_view gamemodeKey, std::span<const Listing>,
+                                     std::span<const std::string> searchedRegions);
+    static bool CanReachUs(const Listing&, std::string_view ownRegion);
+
+    static void Describe(engine::Type<MatchmakingCoordinator>&);
+
+private:
+    engine::Task<> Run();
+    engine::Task<bool> TickStillSearching();
+    engine::Task<> RefreshList();
+    static engine::Task<> MigrateInto(std::string sessionName, std::string region);
+
+    std::span<const std::string> Searched() const { return std::span(m_regionOrder).first(m_nextRegion); }
+    std::string DescribeOthers() const;
+    std::string DescribeNextStep() const;
+
+    static inline engine::Ref<MatchmakingCoordinator> s_instance;
+
+    std::string m_gamemodeKey;
+    std::vector<std::string> m_regionOrder;
+    std::size_t m_nextRegion = 0;
+    double m_nextWidenAt = 0, m_nextListAt = 0;  // real time
+    engine::Task<> listing;
+    std::optional<SessionDirectory::Snapshot> m_snapshot;
+};
+
+}  // namespace MultiplayerFusion

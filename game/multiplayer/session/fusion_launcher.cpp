@@ -1,0 +1,112 @@
+#include "game/multiplayer/session/fusion_launcher.h"
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/framework/diagnostics/bug.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/session/authority.h"
+#include "game/multiplayer/session/fusion_session_info.h"
+#include "game/multiplayer/session/player_text.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace MultiplayerFusion {
+
+const char* NameOf(FusionConnectionStatus status) {
+    static constexpr const char* kNames[] = {"Disconnected", "Connecting", "Failed", "Connected", "Reconnecting"};
+    return kNames[int(status)];
+}
+
+void FusionLauncher::OnAwake() {
+    SetupNetworkRunner();
+    Call(&FusionLauncher::EvictStaleReassemblyBuffers, 30, 5);
+}
+
+void FusionLauncher::OnDestroy() { ShutdownForModeExit(); }
+
+void FusionLauncher::SetupNetworkRunner() {
+    game::Snagwire::MemoryMark("mp: runner setup");
+    SetConnectionStatus(FusionConnectionStatus::Connecting);
+    m_intentionalLeave = false;  // that was about the session before
+    networkRunner = &SceneObject::Create("FusionNetworkRunner", GetTransform().Parent()).Add<NetworkSession>();
+    networkRunner->AddTarget(*this);
+}
+
+void FusionLauncher::SetConnectionStatus(FusionConnectionStatus status) {
+    ConnectionStatus = status;
+    VYRFramework::Bug::Breadcrumb(fmt::format("[MP] {}", NameOf(status)));
+}
+
+// ---- Who comes and goes
+
+void FusionLauncher::OnConnected(NetworkSession&) { SetConnectionStatus(FusionConnectionStatus::Connected); }
+
+bool FusionLauncher::IsSessionJoinAllowed(const NetworkSession& runner, std::string& reason) {
+    if (runner.Info() && !runner.Info()->open) return reason = "session is CLOSED", false;
+    const auto most = FusionSessionInfo::TryGetSessionInt(&runner, "MaxPlayers", "IsSessionJoinAllowed");
+    const int active = int(runner.Players().size());
+    if (!most || active < *most) return true;
+    reason = fmt::format("session is full ({0}/{1})", active, *most);
+    return false;
+}
+
+bool FusionLauncher::OnNewcomer(NetworkSession& runner, std::string address, Span) {
+    std::string reason;
+    if (IsSessionJoinAllowed(runner, reason)) return true;
+    Log::Warning(fmt::format("[MP][Launcher] Refused connection requested by {0}: {1}", address, reason));
+    return false;
+}
+
+void FusionLauncher::OnPlayerJoined(NetworkSession&, PlayerRef player) { OnPlayerJoinedAction.Raise(player); }
+
+void FusionLauncher::OnPlayerLeft(NetworkSession& runner, PlayerRef player) {
+    using namespace NetworkAuthorityService;
+    if (!runner.Connected()) return;
+    OnPlayerLeftAction.Raise(player);
+    for (NetworkTruck* truck : NetworkEntity::GetTrucks())
+        if (IsDrivenBy(truck, player)) truck->RequestClearDriver();
+    if (!runner.IsMaster()) return;
+    for (const NetworkPlayer* left : NetworkEntity::Players()) {
+        if (left->InputAuth() != player) continue;
+        RequestStateAuthorityIfNeeded(left->Network());
+        RequestStateAuthorityIfNeeded(runner.Find(left->TruckObject));
+    }
+}
+
+// ---- Large records
+
+void FusionLauncher::SendReliableDataSet(PlayerRef to, Span set, ReliableDataType type) const {
+    if (set.empty())
+        return Log::Warning(
+            fmt::format("[MP][FusionLauncher][SendReliableDataSet] Ignored empty reliable payload for {0}", to));
+    if (!networkRunner || !to) return;
+    for (const Bytes& block : ReliableDataBlock::Cut(networkRunner->Local(), type, set)) networkRunner->Send(to, block);
+}
+
+void FusionLauncher::SendReliableDataSetToAll(Span set, ReliableDataType type) const {
+    if (set.empty() || !networkRunner) return;
+    for (const PlayerRef player : networkRunner->Players())
+        if (player != networkRunner->Local()) SendReliableDataSet(player, set, type);
+}
+
+void FusionLauncher::OnData(NetworkSession&, PlayerRef from, Span message) {
+    if (const auto set = reassembly.ReceiveReliableDataBlock(from, message, Time::Unscaled()))
+        OnDataSetReceivedAction.Raise(*set);
+}
+
+void FusionLauncher::EvictStaleReassemblyBuffers() {
+    ReliableDataReassemblyEvictionsThisSession += reassembly.EvictStaleReassemblyBuffers(Time::Unscaled());
+}
+
+void FusionLauncher::Describe(Type<FusionLauncher>& t) {
+    t.Name("MultiplayerFusion.FusionLauncher").Base<Behaviour>();
+    t.Field("fussionSessionInfoPrefab", &FusionLauncher::fussionSessionInfoPrefab);
+    t.Field("authorityHandlerPrefab", &FusionLauncher::authorityHandlerPrefab);
+}
+
+}  // namespace MultiplayerFusion

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <limits>
+#include <optional>
+#include <string>
+
+#include "engine/core/event.h"
+#include "engine/net/session/session.h"
+#include "game/multiplayer/session/reliable_data.h"
+
+namespace MultiplayerFusion {
+
+enum class FusionConnectionStatus { Disconnected, Connecting, Failed, Connected, Reconnecting };
+const char* NameOf(FusionConnectionStatus);
+
+// The game's one way into a session and out of it. The hub has it.
+// Source files: fusion_launcher.cpp (events, large records), starting.cpp, ending.cpp (leaving, rejoining, switching).
+class FusionLauncher final : public engine::Behaviour, public engine::SessionEvents {
+public:
+    template <class T = void> using Task = engine::Task<T>;
+    using NetworkSession = engine::NetworkSession;
+    using PlayerRef = engine::PlayerRef;
+
+    static constexpr int MaxPlayers = 16;
+
+    enum class SessionKind { Joined, HostedLobby, Matchmaking };
+    struct LobbyCreateArgs {
+        std::string SessionName = {};
+        int RoomCapacity = 0, MaxPlayers = 0;  // out of range: 16
+        std::string Visibility = {}, GamemodeKey = {}, LevelName = {}, LevelID = {}, RegionKey = {}, RunMode = {};
+    };
+    struct JoinOptions {
+        bool preserveSessionKind = false, reclaimMemory = true;
+        bool quietGameNotFound = false;  // the caller will then host it himself
+    };
+
+    static inline FusionConnectionStatus ConnectionStatus = FusionConnectionStatus::Disconnected;
+    static inline SessionKind s_sessionKind = SessionKind::Joined;
+    static inline constinit engine::Event<PlayerRef> OnPlayerJoinedAction, OnPlayerLeftAction;
+    static inline constinit engine::Event<> OnReturnToMultiplayerMenu;  // the session is over, and no other follows
+
+    engine::Ref<NetworkSession> networkRunner;
+    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab;  // the first stays with the master
+
+    // ---- Starting. ConnectionStatus tells how it went ----
+    void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there
+    Task<> CreateSession(LobbyCreateArgs, bool useExactSessionName = false, engine::Cancel cancelBeforeStart = {});
+    // True only when a quiet join found nothing, and a fresh runner is ready.
+    Task<bool> JoinSession(std::string sessionName, std::string regionKey, JoinOptions,
+                           engine::Cancel cancelBeforeStart = {});
+    Task<> RandomSession(std::string multiplayerGamemodeKey, std::string regionKey, int maxPlayers);
+    Task<> RecreateStoredLobby();
+
+    static std::string DeriveJoinCode(std::string_view deviceId);
+    static int ClampPlayerCount(int count) { return count >= 1 && count < MaxPlayers ? count : MaxPlayers; }
+    static bool IsSessionJoinAllowed(const NetworkSession&, std::string& reason);
+    static const std::string& NetworkVersion() { return NetworkSession::gameVersion; }
+
+    // ---- Ending ----
+    void LeaveSession();
+    void ShutdownForModeExit();                                                // without menu or message
+    Task<bool> SwitchSession(std::string sessionName, std::string regionKey);  // true: it is in there
+    const std::string& CurrentRegion() const { return m_reconnectRegion; }
+    bool IsReconnecting() const { return m_isReconnecting; }
+    bool IsLeavingIntentionally() const { return m_intentionalLeave; }
+    bool IsRunnerStartingOrRunning() const { return m_startGameRunner || (networkRunner && networkRunner->Running()); }
+
+    // ---- Records of up to 256,000 bytes ----
+    void SendReliableDataSet(PlayerRef to, engine::Span, ReliableDataType) const;
+    void SendReliableDataSetToAll(engine::Span, ReliableDataType) const;  // but oneself
+    static inline constinit engine::Event<const ReliableDataSet&> OnDataSetReceivedAction;
+    static inline int ReliableDataReassemblyEvictionsThisSession = 0;
+
+    void OnAwake() override;
+    void OnApplicationPause(bool paused) override;
+    void OnDestroy() override;
+
+    void OnPlayerJoined(NetworkSession&, PlayerRef) override;
+    void OnPlayerLeft(NetworkSession&, PlayerRef) override;
+    void OnConnected(NetworkSession&) override;
+    void OnDisconnected(NetworkSession&) override;
+    void OnEnded(NetworkSession&, engine::EndReason) override;
+    void OnData(NetworkSession&, PlayerRef from, engine::Span) override;
+    bool OnNewcomer(NetworkSession&, std::string address, engine::Span token) override;
+
+    static void Describe(engine::Type<FusionLauncher>&);
+
+private:
+    static void SetConnectionStatus(FusionConnectionStatus);
+    void EvictStaleReassemblyBuffers();
+
+    // Nothing: the player has left meanwhile, or another start has taken over.
+    Task<std::optional<engine::StartResult>> StartGameTracked(engine::StartArgs, bool reclaimMemory, engine::Cancel);
+    void CaptureReconnectTarget(std::string regionKey);
+    bool SpawnSessionObjects();
+
+    Task<> CompleteShutdownCallbackAsync(engine::EndReason, bool backgroundInducedTimeout);
+    Task<bool> EnterAnew(std::string sessionName, std::string regionKey, bool reclaimMemory);
+    Task<> AttemptReconnect();
+    Task<> CheckAfterResume();
+
+    static inline std::optional<LobbyCreateArgs> s_hostedLobbyArgs;
+
+    engine::Ref<NetworkSession> m_startGameRunner;
+    std::string m_reconnectSessionName, m_reconnectRegion;
+    engine::EndReason m_lastJoinFailure = engine::EndReason::Normal;
+    bool m_intentionalLeave = false, m_isReconnecting = false, m_suppressShutdownMenu = false;
+    bool m_quietGameNotFound = false, m_isPaused = false;
+    double m_lastResumeRealtime = -std::numeric_limits<double>::infinity();
+    Reassembly reassembly;
+};
+
+}  // namespace MultiplayerFusion

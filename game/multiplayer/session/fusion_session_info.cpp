@@ -1,0 +1,136 @@
+#include "game/multiplayer/session/fusion_session_info.h"
+
+#include <fmt/format.h>
+#include <set>
+
+#include "engine/core/log.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace MultiplayerFusion {
+
+FusionSessionInfo* FusionSessionInfo::Current() {
+    FusionSessionInfo* const info = FusionUtility::Instance ? FusionUtility::Instance->FusionSessionInfo.Get() : nullptr;
+    return info && info->Network() ? info : nullptr;
+}
+
+void FusionSessionInfo::OnSpawned() {
+    if (Current()) return Log::Warning("[MP][FusionSessionInfo] The session has one already");
+    FusionUtility& hub = *FusionUtility::Instance;
+    hub.FusionSessionInfo = this;
+    GetTransform().SetParent(&hub.GetTransform(), Keep::World);
+    GetObject().SetName("FusionSessionInfo");
+    NetworkEntity::OnInitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
+    NetworkEntity::OnDeinitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
+    StartRoutine(Beat());
+}
+
+// ---- Properties
+
+static void Warn(std::string_view source, std::string_view what) {
+    Log::Warning(fmt::format("[MP][FusionSessionInfo][{}] {}", source, what));
+}
+
+const SessionProperty* FusionSessionInfo::TryGetSessionProperty(Runner runner, std::string_view key,
+                                                                std::string_view source) {
+    static std::set<std::string> s_warnedSessionKeys;
+    const SessionInfo* const info = runner ? runner->Info() : nullptr;
+    if (info)
+        if (const auto found = info->properties.find(key); found != info->properties.end()) return &found->second;
+    if (s_warnedSessionKeys.emplace(key).second)
+        Warn(source,
+             fmt::format("{} '{}'", info ? "Missing session property" : "Session information is not available for", key));
+    return nullptr;
+}
+
+std::optional<std::string> FusionSessionInfo::TryGetSessionString(Runner runner, std::string_view key,
+                                                                  std::string_view source) {
+    const SessionProperty* const property = TryGetSessionProperty(runner, key, source);
+    if (property && !property->Text().empty()) return property->Text();
+    if (property) Warn(source, fmt::format("Session property '{}' is empty", key));
+    return {};
+}
+
+std::optional<int> FusionSessionInfo::TryGetSessionInt(Runner runner, std::string_view key, std::string_view source) {
+    const SessionProperty* const property = TryGetSessionProperty(runner, key, source);
+    if (property && !property->Int())
+        Warn(source, fmt::format("Session property '{}' is not an int: {}", key, property->Text()));
+    return property ? property->Int() : std::nullopt;
+}
+
+bool FusionSessionInfo::AllowsJoinInProgress() const {
+    return TryGetSessionString(FusionUtility::Runner(), "GameModeKey", "AllowsJoinInProgress") == "freeroam";
+}
+
+int FusionSessionInfo::GetSessionMaxPlayersOrDefault() const {
+    const Runner runner = FusionUtility::Runner();
+    if (const auto most = TryGetSessionInt(runner, "MaxPlayers")) return *most;
+    Log::Warning("[MP][FusionSessionInfo] Missing MaxPlayers session property. Falling back to active player capacity.");
+    return int(std::max(runner ? runner->Players().size() : 0, NetworkEntity::Players().size()));
+}
+
+// ---- Stage and door
+
+bool FusionSessionInfo::CanWriteSessionState() const { return IsMine() && Network()->Session().Info(); }
+
+bool FusionSessionInfo::IsWaitingForPlayers() const {
+    const SessionInfo* const info = Network()->Session().Info();
+    return (Stage() == MultiplayerStage::None || Stage() == MultiplayerStage::Room) && info && info->open;
+}
+
+void FusionSessionInfo::SetStage(MultiplayerStage stage) {
+    if (CanWriteSessionState()) net_stage = stage;
+}
+
+void FusionSessionInfo::ManageSessionStatus(std::string_view status) {
+    if (!CanWriteSessionState()) return;
+    NetworkSession& runner = Network()->Session();
+    if (status == "NONE") runner.SetOpen(std::ssize(NetworkEntity::Players()) < GetSessionMaxPlayersOrDefault());
+    else if (status == "OPEN" || status == "CLOSED") runner.SetOpen(status == "OPEN");
+    else Log::Error("Invalid Session Status");
+}
+
+void FusionSessionInfo::State_UpdateActivePlayerCount(NetworkId) {
+    const int count = int(NetworkEntity::Players().size());
+    if (!CanWriteSessionState() || std::exchange(m_publishedActivePlayers, count) == count) return;
+    Network()->Session().SetProperties({{"ActivePlayers", count}});
+    if (IsInGame() && AllowsJoinInProgress()) ManageSessionStatus("NONE");
+}
+
+void FusionSessionInfo::PrepareMatchStart() {
+    ManageSessionStatus(AllowsJoinInProgress() ? "NONE" : "CLOSED");
+    FusionUtility::Instance->startGameEntityCount = int(std::ranges::count_if(
+        NetworkEntity::Players(), [](const NetworkPlayer* player) { return bool(player->InputAuth()); }));
+}
+
+void FusionSessionInfo::ResetRoomState() {
+    ManageSessionStatus("NONE");
+    MarkReturnedToRoom();
+    despawnTrucksOnOwnerChanged = despawnPlayersOnOwnerChanged = true;
+    DespawnObjectsLeftBehind();
+    FusionUtility::Instance->startGameEntityCount = 0;
+}
+
+// Trucks first: they are found through their players.
+void FusionSessionInfo::DespawnObjectsLeftBehind() const {
+    NetworkSession* const runner = FusionUtility::Runner();
+    if (!runner || !runner->IsMaster()) return;
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
+        if (truck->IsMine() && truck->OwnerPlayerRef.Get() && !truck->IsOwnedByLocalPlayer())
+            runner->Despawn(*truck->Network());
+    for (const NetworkPlayer* player : NetworkEntity::Players())
+        if (player->IsMine() && player->InputAuth() != runner->Local()) runner->Despawn(*player->Network());
+}
+
+void FusionSessionInfo::Describe(Type<FusionSessionInfo>& t) {
+    t.Name("MultiplayerFusion.FusionSessionInfo").Base<NetworkBehaviour>();
+}
+
+}  // namespace MultiplayerFusion

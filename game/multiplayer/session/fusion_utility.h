@@ -1,0 +1,64 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/net/session/network_behaviour.h"
+#include "engine/net/session/network_object.h"
+#include "game/multiplayer/session/reliable_data.h"
+
+namespace MultiplayerFusion {
+
+class FusionLauncher;
+class FusionSessionInfo;
+class NetworkBot;
+class NetworkEntity;
+class NetworkPlayer;
+class SystemsStateAuthorityHandler;
+
+// The hub of online play: one object for the rest of the run, through which the others find one another.
+class FusionUtility final : public engine::Behaviour {
+public:
+    template <class T> using Ref = engine::Ref<T>;
+
+    static inline Ref<FusionUtility> Instance;
+    static FusionUtility& Open();             // makes it from its template, unless it is there
+    static engine::NetworkSession* Runner();  // nullptr: there is none
+    static std::string LocalObjectId();       // of whoever is signed in; else empty
+    static bool IsDebugMode();
+    static void SetDebugMode(bool);
+
+    Ref<MultiplayerFusion::FusionLauncher> FusionLauncher;
+    Ref<MultiplayerFusion::FusionSessionInfo> FusionSessionInfo;
+    Ref<SystemsStateAuthorityHandler> SSAHandler;
+    int startGameEntityCount = 0;  // players when the match began
+
+    // The objects that run a session, whose authority must stay together on one peer.
+    void RegisterNetworkSystem(engine::NetworkObject&, bool add);
+    void SetSSAHandler(SystemsStateAuthorityHandler*);
+
+    // These need a session.
+    NetworkPlayer& SpawnNetworkPlayer() const;
+    NetworkBot& SpawnNetworkBot() const;
+    void DespawnNetworkBot(const NetworkBot&) const;
+    void DespawnTruck(NetworkEntity&) const;
+    NetworkPlayer* GetNetworkPlayer(engine::PlayerRef) const;
+    static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);  // the others fall silent
+
+    // False: it was not sent. True does not say that it arrives.
+    static bool BroadcastReliablePayload(const engine::NetworkBehaviour& sender, int revision, engine::Span,
+                                         ReliableDataType);
+    static bool SendReliablePayloadTo(const engine::NetworkBehaviour& sender, engine::PlayerRef to, int revision,
+                                      engine::Span, ReliableDataType);
+
+    void OnAwake() override;
+
+    static void Describe(engine::Type<FusionUtility>&);
+
+private:
+    Ref<engine::SceneObject> m_networkPlayerPrefab, m_networkBotPrefab;
+    std::vector<Ref<engine::NetworkObject>> m_pendingNetworkSystems;
+};
+
+}  // namespace MultiplayerFusion

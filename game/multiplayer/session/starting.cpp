@@ -1,0 +1,162 @@
+// The three ways into a session: hosting, joining by name, and whichever has room.
+#include <fmt/format.h>
+#include <cstdlib>
+
+#include "engine/app/application.h"
+#include "engine/assets/assets.h"
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/utf16.h"
+#include "engine/net/session/regions.h"
+#include "engine/scene/scene_object.h"
+#include "game/framework/platform/krb_analytics.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/multiplayer/finding/session_list_tracker.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+using namespace game;
+
+namespace MultiplayerFusion {
+namespace {
+
+void TakeRelayFromEnvironment() {
+    if (const char* const address = std::getenv("GRAVELMAW_RELAY"); address && *address) Regions::all = {{"relay", address}};
+}
+const StartupHook hook{Startup::Earliest, &TakeRelayFromEnvironment};
+
+SessionProperties OwnerProperties() {
+    return {{"JoinCode", FusionLauncher::DeriveJoinCode(Application::Info().deviceId)},
+            {"OwnerObjectId", FusionUtility::LocalObjectId()}};
+}
+
+SessionProperties LobbyProperties(const FusionLauncher::LobbyCreateArgs& lobby, int players) {
+    const bool debug = FusionUtility::IsDebugMode();
+    SessionProperties properties{{"SessionName", debug ? "TEST_LOBBY" : lobby.SessionName},
+                                 {"GameModeKey", lobby.GamemodeKey},
+                                 {"LevelName", lobby.LevelName},
+                                 {"LevelID", lobby.LevelID},
+                                 {"MaxPlayers", players},
+                                 {"SessionVisibility", debug ? "PRIVATE" : lobby.Visibility},
+                                 {"RunMode", lobby.RunMode.empty() ? "TURN" : lobby.RunMode}};
+    properties.merge(OwnerProperties());
+    return properties;
+}
+
+}  // namespace
+
+std::string FusionLauncher::DeriveJoinCode(std::string_view deviceId) {
+    constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    uint32_t hash = 0;
+    for (const char16_t unit : ToUtf16(deviceId)) hash = hash * 31 + unit;
+    std::string code;
+    for (; code.size() < 5; hash /= 32) code += kLetters[hash % 32];
+    return code;
+}
+
+Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs request, bool reclaimMemory, Cancel cancel) {
+    const Ref<NetworkSession> runner = networkRunner;
+    const auto isWanted = [&] { return !IsDestroyed() && !m_intentionalLeave && runner && networkRunner == runner; };
+    SessionListTracker::StopTracking();
+    co_await NextFrame(Life());
+    if (reclaimMemory) co_await Assets::DropUnused();
+    if (!isWanted() || cancel.Requested()) co_return std::nullopt;
+
+    const std::string owner = FusionUtility::LocalObjectId();
+    request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
+    m_startGameRunner = runner;
+    const StartResult result = co_await runner->Start(std::move(request));
+    if (m_startGameRunner == runner) m_startGameRunner = nullptr;
+    if (result.ok ? !isWanted() : IsDestroyed() || m_intentionalLeave) co_return std::nullopt;
+    if (result.ok) Snagwire::MemoryMark("mp: runner started Shared");
+    else SetConnectionStatus(FusionConnectionStatus::Failed);
+    co_return result;
+}
+
+void FusionLauncher::CaptureReconnectTarget(std::string regionKey) {
+    m_reconnectSessionName = networkRunner->Info()->name;
+    m_reconnectRegion = std::move(regionKey);
+}
+
+bool FusionLauncher::SpawnSessionObjects() {
+    try {
+        networkRunner->Spawn(*fussionSessionInfoPrefab);
+        networkRunner->Spawn(*authorityHandlerPrefab);
+        return true;
+    } catch (const Error&) {
+        Log::Exception(std::current_exception(), this);
+        LeaveSession();
+        return false;
+    }
+}
+
+Task<> FusionLauncher::CreateSession(LobbyCreateArgs lobby, bool useExactSessionName, Cancel cancelBeforeStart) {
+    Snagwire::MemoryMark("mp: session create");
+    StartArgs request{.region = lobby.RegionKey, .players = ClampPlayerCount(lobby.RoomCapacity)};
+    request.properties = LobbyProperties(lobby, std::min(ClampPlayerCount(lobby.MaxPlayers), request.players));
+    if (useExactSessionName && !FusionUtility::IsDebugMode()) request.name = lobby.SessionName;
+    KrbMultiplayer::EnterMatch({request.properties.at("SessionName").Text(), true, lobby.RegionKey,
+                                request.properties.at("JoinCode").Text(), lobby.GamemodeKey});
+
+    const auto result = co_await StartGameTracked(std::move(request), true, cancelBeforeStart);
+    if (result && !result->ok)
+        Log::Warning(fmt::format("[MP] Failed to create lobby in: {0} : {1}", lobby.RegionKey, int(result->reason)));
+    if (result ? !result->ok : cancelBeforeStart.Requested()) KrbMultiplayer::LeaveMatch();
+    if (!result || !result->ok || (networkRunner->IsMaster() && !SpawnSessionObjects())) co_return;
+    CaptureReconnectTarget(lobby.RegionKey);
+    s_sessionKind = useExactSessionName ? SessionKind::Joined : SessionKind::HostedLobby;
+    s_hostedLobbyArgs = useExactSessionName ? std::nullopt : std::optional(lobby);
+}
+
+Task<> FusionLauncher::RecreateStoredLobby() {
+    if (s_hostedLobbyArgs && networkRunner) co_await CreateSession(*s_hostedLobbyArgs);
+}
+
+Task<bool> FusionLauncher::JoinSession(std::string sessionName, std::string regionKey, JoinOptions options,
+                                       Cancel cancelBeforeStart) {
+    Snagwire::MemoryMark("mp: session join");
+    m_quietGameNotFound = options.quietGameNotFound;
+    StartArgs request{.name = std::move(sessionName), .region = regionKey, .mayCreate = false};
+    const auto result = co_await StartGameTracked(std::move(request), options.reclaimMemory, cancelBeforeStart);
+    m_quietGameNotFound = false;
+    if (!result) co_return false;
+    if (result->ok) {
+        if (!options.preserveSessionKind) s_sessionKind = SessionKind::Joined, s_hostedLobbyArgs.reset();
+        CaptureReconnectTarget(regionKey);
+        co_return false;
+    }
+    m_lastJoinFailure = result->reason;
+    Log::Warning(fmt::format("[MP] Failed to join lobby in: {0} : {1}", regionKey, int(result->reason)));
+    KrbMultiplayer::LeaveMatch();
+    if (!options.quietGameNotFound || result->reason != EndReason::NotFound) co_return false;
+    co_await NextFrame(Life());
+    if (m_intentionalLeave) co_return false;
+    if (!networkRunner) SetupNetworkRunner();
+    co_return true;
+}
+
+Task<> FusionLauncher::RandomSession(std::string multiplayerGamemodeKey, std::string regionKey, int maxPlayers) {
+    StartArgs request{.region = regionKey, .players = ClampPlayerCount(maxPlayers)};
+    request.properties = {{"GameModeKey", multiplayerGamemodeKey},
+                          {"MaxPlayers", request.players},
+                          {"LevelName", "1"},
+                          {"LevelID", "LEGACY"},
+                          {"SessionVisibility", "MATCHMAKING"},
+                          {"RunMode", "TANDEM"}};
+    const auto result = co_await StartGameTracked(std::move(request), true, {});
+    if (!result) co_return;
+    if (!result->ok)
+        co_return Log::Warning(
+            fmt::format("[MP] Failed to start matchmaking in: {0} : {1}", regionKey, int(result->reason)));
+    CaptureReconnectTarget(regionKey);
+    s_sessionKind = SessionKind::Matchmaking;
+    s_hostedLobbyArgs.reset();
+    if (!networkRunner->IsMaster()) co_return;
+    networkRunner->SetProperties(OwnerProperties());
+    if (SpawnSessionObjects()) co_return;
+    Log::Error("[MP] Failed to start game");
+    SetConnectionStatus(FusionConnectionStatus::Failed);
+}
+
+}  // namespace MultiplayerFusion

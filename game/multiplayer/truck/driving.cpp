@@ -1,0 +1,102 @@
+// Input is made where the driver sits, and every peer drives its own copy of the truck with it.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/parts/truck_body.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/multiplayer/entities/network_entity.h"
+#include "game/multiplayer/session/player_text.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace MultiplayerFusion {
+
+static float Pedal(float value) { return std::clamp(value, -1.f, 1.f); }
+
+// ---- Who drives
+
+void NetworkTruck::RequestDriver(const NetworkEntity* driver) {
+    RPC_RequestSetDriver(driver ? driver->EntityId : NetworkId(), driver ? driver->InputAuth() : PlayerRef());
+}
+
+void NetworkTruck::SetDriver(NetworkId entity, PlayerRef driver) {
+    const NetworkEntity* const named = NetworkEntity::GetEntity(entity);
+    if (!IsMine() || (driver && (!named || named->InputAuth() != driver))) return;
+    DriverEntityId = entity;
+    DriverPlayerRef = driver;
+    RefreshLocalDriverReference();
+    if (!driver) ResetControlOnTurnEnd();
+}
+
+void NetworkTruck::RefreshLocalDriverReference() {
+    UpdateRemoteProxy();
+    if (!IsDrivenByLocalPlayer()) {
+        if (Local == this) Local = nullptr;
+        return fireAction.reset();
+    }
+    Local = this;
+    // The button itself plays it on this peer.
+    if (!fireAction) fireAction = game::InputiPhone::OnFireActionEvent.Add([this](bool on) { RPC_TruckAction(on); });
+}
+
+void NetworkTruck::PlayAction(Sender sender, bool on) {
+    if (sender.player == DriverPlayerRef.Get() && CarController->truckBody) CarController->truckBody->FireAction(on);
+}
+
+// ---- Input
+
+void NetworkTruck::SyncCarControllerVariables() {
+    if (!(IsMine() ? updateNetworkCarController : syncToNetworkedCarController || IsDrivenByLocalPlayer())) return;
+    if (!IsDrivenByLocalPlayer()) return ApplyNetworkedInputToController();
+    const game::InputBase& given = *CarController->inputController;
+    const DriverInput input{given.throttle,     given.steering, given.handbrake,
+                            given.rearSteering, given.braking,  given.ClutchDisengaged};
+    IsMine() ? PublishInput(input) : RPC_SubmitDriverInput(input);
+}
+
+void NetworkTruck::TakeDriverInput(Sender sender, DriverInput input) {
+    if (!IsMine() || sender.player != DriverPlayerRef.Get()) return;
+    const auto within = [](float value, float least) { return value >= least && value <= 1; };
+    if (!within(input.throttle, -1) || !within(input.steering, -1) || !within(input.rearSteering, -1) ||
+        !within(input.handbrake, 0) || !within(input.braking, 0))
+        return Log::Warning(
+            fmt::format("[MP][NetworkTruck] Rejected out-of-range RPC_SubmitDriverInput from {0}", sender.player));
+    PublishInput(input);
+    ApplyNetworkedInputToController();
+}
+
+void NetworkTruck::PublishInput(const DriverInput& input) {
+    throttle = input.throttle;
+    steering = input.steering;
+    handbrake = input.handbrake;
+    rearSteering = input.rearSteering;
+    braking = input.braking;
+    clutchDisengaged = input.clutchDisengaged;
+}
+
+// The authority is a stranger too: a throttle of 20 would be obeyed.
+void NetworkTruck::ApplyNetworkedInputToController() {
+    game::InputBase& input = *CarController->inputController;
+    input.throttle = Pedal(throttle);
+    input.steering = Pedal(steering);
+    input.handbrake = Clamp01(handbrake);
+    input.rearSteering = Pedal(rearSteering);
+    input.braking = Clamp01(braking);
+    input.ClutchDisengaged = clutchDisengaged;
+}
+
+void NetworkTruck::ResetControlOnTurnEnd() {
+    if (IsMine()) PublishInput({}), ApplyNetworkedInputToController();
+}
+
+void NetworkTruck::DriveAsBot(float newThrottle, float newSteering, bool brake) {
+    if (!IsMine()) return;
+    PublishInput({.throttle = Pedal(newThrottle),
+                  .steering = Pedal(newSteering),
+                  .braking = float(brake),
+                  .clutchDisengaged = clutchDisengaged});
+}
+
+}  // namespace MultiplayerFusion

@@ -1,0 +1,82 @@
+// Putting a truck somewhere for all peers, and holding it still on this one.
+#include "engine/core/log.h"
+#include "engine/physics/body.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace MultiplayerFusion {
+
+void NetworkTruck::SeedNetworkPose(Vec3 position, Quat rotation) {
+    networkPosition = position;
+    networkRotation = rotation;
+}
+
+// Numbers arrive as thousandths, so they are finite; a rotation may be of any length.
+void NetworkTruck::MoveViaController(Vec3 position, Quat rotation, bool kinematicAfterMove, bool seatOnGround) {
+    if (Network()) RPC_MoveViaController(position, rotation, kinematicAfterMove, seatOnGround);
+}
+
+void NetworkTruck::SetTransformDirect(Vec3 position, Quat rotation, bool kinematicAfterMove) {
+    if (!Network()) return;
+    RPC_SetTransformDirect(position, rotation, kinematicAfterMove);
+    if (kinematicAfterMove) SetKinematic(true);
+}
+
+void NetworkTruck::PerformTransformOperation(bool kinematicAfterMove, const auto& place) {
+    if (!IsMine() || !GetObject().ActiveInHierarchy())
+        return Log::Warning("[MP][NetworkTruck][PerformTransformOperation] Skipping - invalid network state for " + Name());
+    SyncToNetworkedVariables(false);
+    CarController->HoldForPlacement();
+    place();
+    CarController->ReleaseFromPlacement();
+    SetKinematic(kinematicAfterMove);
+    ClearForces();
+    SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
+    networkVelocity = networkAngularVelocity = Vec3();
+    TeleportTick = int(unsigned(TeleportTick.Get()) + 1);
+}
+
+void NetworkTruck::PerformMoveViaController(Vec3 position, Quat rotation, bool kinematicAfterMove, bool seatOnGround) {
+    PerformTransformOperation(kinematicAfterMove, [&] {
+        if (seatOnGround) CarController->MoveToGround(position, Normalise(rotation));
+        else CarController->MoveTo(position, Normalise(rotation));
+    });
+}
+
+void NetworkTruck::PerformSetTransformDirect(Vec3 position, Quat rotation, bool kinematicAfterMove) {
+    PerformTransformOperation(kinematicAfterMove, [&] { GetTransform().SetPose(position, Normalise(rotation)); });
+}
+
+void NetworkTruck::SyncToNetworkedVariables(bool sync) {
+    if (!Network()) return Log::Warning("[MP][NetworkTruck][SyncToNetworkedVariables] Invalid network state for " + Name());
+    if (DriverPlayerRef.Get() == LocalPlayer()) return;
+    syncToNetworkedCarController = syncToNetworkedRigidbody = syncToNetworkedTransform = sync;
+    SetKinematic(false);
+}
+
+void NetworkTruck::SyncTruck(bool sync) {
+    if (DriverPlayerRef.Get() == LocalPlayer()) return;
+    SyncToNetworkedVariables(sync);
+    SetKinematic(!sync);
+    if (!CarController->isInit) return;
+    for (const auto& wheel : CarController->allWheels)
+        if (wheel) wheel->SetEnabled(sync);
+}
+
+// Until it is initialised it has no joints, and must be held.
+void NetworkTruck::SetKinematic(bool kinematic) {
+    if (rigidBody) rigidBody->SetKinematic(kinematic || !CarController->isInit);
+}
+
+void NetworkTruck::ClearForces() {
+    if (rigidBody && !rigidBody->Kinematic()) rigidBody->SetVelocity({}), rigidBody->SetSpin({});
+}
+
+void NetworkTruck::Respawn() { CarController->Respawn(true); }
+
+}  // namespace MultiplayerFusion

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/net/parse/client.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/cloud_functions.h"
+
+// What the files of ParseAccountAPI share. Not for others.
+namespace game::ParseAccountAPI::steps {
+
+// Each gives what was typed without the blanks at its ends, or throws the BackendFault that says what is wrong with it.
+std::string CheckEmail(std::string_view);
+std::string CheckUsername(std::string_view);
+std::string CheckPassword(std::string_view);
+
+// A call that the player waits for, at most so many seconds.
+template <class T> engine::Task<Response<T>> CallWithin(double seconds, std::string name, engine::Parse::Map parameters,
+                                                        engine::Cancel token, CloudFuncOptions options = {}) {
+    const engine::CancelSource limited({token}, seconds);
+    co_return co_await ParseUtil::CallCloudFunc<T>(std::move(name), std::move(parameters), limited.Token(), options,
+                                                   {.timeout = seconds});
+}
+inline constexpr double kPatience = 30;
+
+[[noreturn]] void ThrowAsFault(const Response<>& failed, std::string_view otherwise);
+
+// Changes to this session, which then counts as validated. Raises no event; throws BackendFault.
+engine::Task<> Become(std::string sessionToken, engine::Parse::Remember, engine::Cancel);
+
+}  // namespace game::ParseAccountAPI::steps

@@ -1,0 +1,90 @@
+#include "game/online/backend/cloud_functions.h"
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/net/parse/client.h"
+
+using namespace engine;
+using Parse::Data;
+using Parse::Map;
+
+namespace game::ParseUtil {
+namespace {
+
+constexpr int kCacheSeconds = 300, kTransientRetries = 2, kRetryMilliseconds = 750;
+
+struct CloudCall {
+    std::string name;
+    Map parameters;
+    Cancel token;
+    CloudFuncOptions options;
+    CloudTransfer transfer;
+};
+using SharedCall = std::shared_ptr<const CloudCall>;  // the parameters may be a whole level
+
+int CodeOf(const Response<Data>& answer) {
+    const BackendFault* const fault = FindParseException(answer.Exception());
+    return fault ? fault->Code() : 0;
+}
+
+Task<Response<Data>> Send(SharedCall call) {
+    const CancelSource limited({call->token}, call->options.ShouldRetryTransient ? call->transfer.timeout : 0);
+    try {
+        co_return co_await HandleCancellation(
+            CallCloudFuncInternal(call->name, call->parameters, limited.Token(), call->options, call->transfer));
+    } catch (const std::exception&) {
+        co_return std::current_exception();
+    }
+}
+
+// Once more if the session has expired and the player logs in again.
+Task<Response<Data>> Attempt(SharedCall call) {
+    Response<Data> answer = co_await Send(call);
+    if (CodeOf(answer) != Parse::Code::InvalidSessionToken || call->options.ShouldDisableRetry) co_return answer;
+    Log::Warning("[PARSE] Invalid session or bad request. Force logging out. FuncName: " + call->name);
+    if (co_await PromptLoginForInvalidSession()) answer = co_await Send(call);
+    co_return answer;
+}
+
+bool IsWorthAnotherTry(const CloudCall& call, int code) {
+    const bool passes = code == Parse::Code::ConnectionFailed || code == Parse::Code::Timeout;
+    return passes && call.options.ShouldRetryTransient && !call.token.Requested() && IsInitialized();
+}
+
+}  // namespace
+
+Task<Data> CallCloudFuncInternal(std::string name, Map parameters, Cancel token, CloudFuncOptions options,
+                                 CloudTransfer transfer) {
+    return Parse::Client::Call(std::move(name), std::move(parameters),
+                               {.cacheSeconds = options.ShouldUseLocalCache ? kCacheSeconds : 0,
+                                .resends = options.ShouldSendOnce ? 0 : 2,
+                                .limit = transfer.timeout,
+                                .sent = std::move(transfer.uploadProgress),
+                                .received = std::move(transfer.downloadProgress)},
+                               std::move(token));
+}
+
+Task<Response<Data>> detail::Call(std::string name, Map parameters, Cancel token, CloudFuncOptions options,
+                                  CloudTransfer transfer) {
+    if (ImpersonationWriteGuard && !co_await ImpersonationWriteGuard(name, parameters))
+        co_return BackendFault(Parse::Code::OtherCause, "'" + name + "' cancelled by impersonation write guard.");
+
+    const auto call = std::make_shared<const CloudCall>(name, std::move(parameters), token, options, std::move(transfer));
+    Response<Data> answer = co_await Attempt(call);
+    for (int retry = 0; retry < kTransientRetries && IsWorthAnotherTry(*call, CodeOf(answer)); retry++) {
+        Log::Warning(fmt::format("[PARSE] {} transient fault ({}); retrying in {}ms.", name,
+                                 Parse::Code::NameOf(CodeOf(answer)), kRetryMilliseconds));
+        if (co_await Quiet(RealSeconds(kRetryMilliseconds / 1000.0, token))) break;
+        answer = co_await Attempt(call);
+    }
+    if (answer.Success()) co_return answer;
+    co_return ProcessCloudOperationFailure(name, answer.Exception(), options, token.Requested());
+}
+
+Response<> detail::WrongResult(std::string_view name, CloudFuncOptions options) {
+    const InvalidOperation wrong("The server's answer is not of the kind that was asked for.");
+    return ProcessCloudOperationFailure(name, std::make_exception_ptr(wrong), options, false);
+}
+
+}  // namespace game::ParseUtil

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/net/parse/codes.h"
+#include "engine/net/parse/fault.h"
+#include "engine/net/web.h"
+#include "game/framework/core/response.h"
+#include "game/framework/diagnostics/exceptions.h"
+#include "game/online/backend/cloud_func_options.h"
+
+// What went wrong with the backend, and what the log and the player hear of it.
+namespace game {
+
+using BackendFault = engine::Parse::Fault;
+
+// A plain download failed.
+struct WebRequestError : engine::Error {
+    explicit WebRequestError(const engine::WebReply& reply);
+    engine::WebEnd end;
+};
+
+namespace ParseUtil {
+
+const BackendFault* FindParseException(const std::exception_ptr&);  // itself or among its reasons; nullptr: none
+bool IsTransientParseFault(const std::exception_ptr&);              // itself says: no connection, or out of time
+std::string WhyFailed(const Response<>&);                           // for the log
+
+// To whoever gave up waiting, the server was too slow: Cancelled becomes the fault Timeout.
+template <class T> engine::Task<T> HandleCancellation(engine::Task<T> task) {
+    try {
+        co_return co_await std::move(task);
+    } catch (const engine::Cancelled&) {
+        throw BackendFault(engine::Parse::Code::Timeout, "Server is busy, please try again in a few seconds.");
+    }
+}
+
+// Logs it, shows it if the options want that, and gives it back as a failure.
+Response<> ProcessCloudOperationFailure(std::string_view name, const std::exception_ptr&, CloudFuncOptions,
+                                        bool callerCancelled);
+
+// Tells the player that the session is over and lets him log in; true if he did. All who ask meanwhile share one prompt.
+engine::Promise<bool> PromptLoginForInvalidSession();
+
+}  // namespace ParseUtil
+}  // namespace game

@@ -1,0 +1,108 @@
+#include "game/online/backend/registration.h"
+
+#include "engine/core/log.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/trim.h"
+#include "game/online/backend/account_steps.h"
+
+using namespace engine;
+
+namespace game::ParseAccountAPI {
+namespace {
+
+using namespace steps;
+
+// In a catch block.
+Response<> Failed(bool displayErrorToUser) {
+    if (displayErrorToUser) DialogUtil::ShowErrorDialog(std::current_exception());
+    return std::current_exception();
+}
+
+Task<Response<>> CallPasswordReset(std::string name, Parse::Map parameters, Cancel token, CloudFuncOptions options) {
+    const auto answer = co_await CallWithin<Parse::Data>(kPatience, std::move(name), std::move(parameters), token, options);
+    if (answer.Value() == Parse::Data(false)) co_return BackendFault(Parse::Code::OtherCause, "Password reset failed.");
+    co_return answer.Typeless();
+}
+
+void ShowIncorrectPassword() { DialogUtil::ShowInfoDialog({"Incorrect password.", "Incorrect password."}); }
+
+Task<> MarkForDeletion(std::string name, std::string password, bool displayErrorToUser, std::function<void()> onDelete) {
+    const auto marked =
+        co_await ParseUtil::CallCloudFunc<bool>("MarkUserForDeletion", {{"emailOrUsername", name}, {"password", password}});
+    if (marked.Value() && onDelete) onDelete();
+    if (marked.Value() || !displayErrorToUser) co_return;
+    if (ParseUtil::IsTransientParseFault(marked.Exception())) DialogUtil::ShowErrorDialog(marked.Exception());
+    else ShowIncorrectPassword();
+}
+
+}  // namespace
+
+Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, std::string password, bool displayErrorToUser,
+                                      Cancel token) {
+    try {
+        email = CheckEmail(email);
+        username = CheckUsername(username);
+        password = CheckPassword(password);
+        Log::Info("[PARSE] Attempting to register new user. Email=" + email);
+        co_await ParseUtil::HandleCancellation(Parse::Client::SignUp(username, password, email, token));
+    } catch (const BackendFault&) {
+        co_return Failed(displayErrorToUser);
+    }
+    OnLogin.Raise();
+    co_return Response<>::Successful();
+}
+
+Task<Response<std::string>> ChangeUsernameAsync(std::string username, bool displayErrorToUser, Cancel token) {
+    try {
+        username = CheckUsername(username);
+        Log::Info("[PARSE] Attempting username change");
+        const Response<> changed = co_await CallWithin<void>(kPatience, "ChangeUsername", {{"username", username}}, token,
+                                                             CloudFuncOptions::NoRetry);
+        if (!changed.Success()) ThrowAsFault(changed, "message_something_went_wrong");
+        if (const auto user = User()) co_await ParseUtil::HandleCancellation(user->Fetch(token));
+    } catch (const BackendFault&) {
+        co_return Failed(displayErrorToUser);
+    }
+    OnLogin.Raise();  // all that shows the name follows this
+    co_return Username();
+}
+
+Task<Response<>> RequestPasswordResetAsync(std::string email, bool displayErrorToUser, Cancel token) {
+    try {
+        email = CheckEmail(email);
+        Log::Info("[PARSE] Requesting password reset. Email=" + email);
+        const Response<> asked =
+            co_await CallPasswordReset("RequestPasswordResetCode", {{"emailOrUsername", email}}, token, {});
+        if (!asked.Success()) ThrowAsFault(asked, "Password reset failed.");
+        co_return asked;
+    } catch (const BackendFault&) {
+        co_return Failed(displayErrorToUser);
+    }
+}
+
+Task<Response<>> ResetPasswordWithCodeAsync(std::string emailOrUsername, std::string code, std::string newPassword,
+                                            Cancel token) {
+    return CallPasswordReset(
+        "ResetPasswordWithCode",
+        {{"emailOrUsername", Trim(emailOrUsername)}, {"code", Trim(code)}, {"newPassword", Trim(newPassword)}},
+        std::move(token), CloudFuncOptions::NoRetry);
+}
+
+void DeleteUserAsync(std::string name, std::string password, bool displayErrorToUser, std::function<void()> onDelete) {
+    try {
+        name = CheckUsername(name);
+        password = CheckPassword(password);
+    } catch (const BackendFault&) {
+        Failed(displayErrorToUser);
+        return;
+    }
+    const auto user = User();
+    if (!user || (name != user->Name() && name != user->Email())) return ShowIncorrectPassword();
+    DialogUtil::ShowConfirmationDialog(
+        {"confirm_delete",
+         "You are about to be logged out and schedule your account for deletion in 7 days!<br><br>If you login before that "
+         "time, your account deletion will be canceled and you may continue to use it."},
+        [=] { MarkForDeletion(name, password, displayErrorToUser, onDelete).Forget(); });
+}
+
+}  // namespace game::ParseAccountAPI

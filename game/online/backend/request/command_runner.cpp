@@ -1,0 +1,117 @@
+#include "game/online/backend/request/command_runner.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/net/parse/codes.h"
+#include "game/online/backend/connection.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr int kBadGateway = 502;
+constexpr double kGatewayPause = 5, kLimitAfterGateway = 10;  // seconds
+constexpr double kLongSilence = 60;                           // after which the last sending is given up
+constexpr float kTooManyPerSecond = 10;
+
+std::shared_ptr<ParseCommandRunner> installed;
+
+void Report(const std::function<void(float)>& sink, float share) {
+    if (sink) sink(share);
+}
+
+// To repeat it would make a second record or file.
+bool Creates(const Parse::Command& command) {
+    return command.method == "POST" && !command.path.starts_with("functions/") && command.path != "logout";
+}
+
+// One sending. Its time counts from the last progress: a large upload on a slow line is not silent.
+// Nothing: it was silent for too long, and is aborted.
+Task<std::optional<WebReply>> SendOnce(WebRequest request, Parse::RunOptions options, bool creates, Cancel cancel) {
+    const WebCall call = Web::Send(std::move(request), cancel);
+    float sent = 0, received = 0;
+    double lastProgress = Time::Real();
+    while (!call.Done()) {
+        const float nowSent = call.Sent(), nowReceived = call.Received();
+        if (nowSent > sent || nowReceived > received) lastProgress = Time::Real();
+        if (nowSent > sent) Report(options.sent, sent = nowSent);
+        if (nowReceived > received) Report(options.received, received = nowReceived);
+
+        const bool mayRepeat = options.resends > 0 && !(creates && sent >= 1);
+        const double patience = mayRepeat ? options.limit : std::max(options.limit, kLongSilence);
+        if (options.limit > 0 && Time::Real() - lastProgress > patience) {
+            if (mayRepeat) co_return std::nullopt;
+            throw Parse::Fault(Parse::Code::Timeout, "The server did not answer in time");
+        }
+        co_await NextFrame(cancel);
+    }
+    if (call.Reply().end == WebEnd::Cancelled) throw Cancelled();
+    co_return call.Reply();
+}
+
+}  // namespace
+
+void ParseCommandRunner::Install() { Parse::SetRunner(installed = std::make_shared<ParseCommandRunner>()); }
+ParseCommandRunner& ParseCommandRunner::Current() { return *installed; }
+
+Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOptions options, Cancel cancel) {
+    if (!ParseUtil::IsInitialized()) throw Parse::Fault(Parse::Code::ConnectionFailed, "Failed to connect to server");
+    WebRequest request = command.Build();
+    const std::string url = request.url;
+    if (!options.secret) Log::Info("[PARSE-EDITOR] → " + url);
+
+    WebReply reply;
+    const bool caches = options.cacheSeconds > 0;
+    const Bytes* const cached = caches ? cachedRequests.TryGet(request, DateTime::Now()) : nullptr;
+    const bool isFresh = !cached;
+    if (cached) reply.body = *cached;
+    else reply = co_await ExecuteAsync(request, options, Creates(command), cancel);
+    Report(options.sent, 1);
+    Report(options.received, 1);
+
+    const bool keeps = caches && isFresh && reply.status == 200;
+    Parse::Answer answer = co_await Parse::ReadAnswer(reply.status, keeps ? reply.body : std::move(reply.body));
+    if (keeps)  // only now: what cannot be read must not be served for minutes
+        cachedRequests.Add(std::move(request), command, std::move(reply.body),
+                           CachedHttpRequests::ExpiryOf(DateTime::Now(), options.cacheSeconds));
+    if (cancel.Requested()) throw Cancelled();
+    if (!options.secret) Log::Info(fmt::format("[PARSE-EDITOR] ← {} {}", answer.status, url));
+    co_return answer;
+}
+
+Task<WebReply> ParseCommandRunner::ExecuteAsync(WebRequest request, Parse::RunOptions options, bool creates, Cancel cancel) {
+    for (;; options.resends--) {
+        CountRequest();
+        std::optional<WebReply> reply = co_await SendOnce(request, options, creates, cancel);
+        if (!reply) continue;
+        if (reply->end != WebEnd::Ok && reply->end != WebEnd::ErrorStatus)
+            throw Parse::Fault(Parse::Code::ConnectionFailed, "Failed to connect to server");
+        if (reply->status != kBadGateway || options.resends < 1 || creates) co_return *std::move(reply);
+        co_await RealSeconds(kGatewayPause, cancel);
+        options.limit = kLimitAfterGateway;
+    }
+}
+
+// Only warns: some screen is asking in a loop.
+void ParseCommandRunner::CountRequest() {
+    requests++;
+    const double seconds = Time::Real() - lastCalculation;
+    if (seconds <= 1) return;
+    RequestsPerSecond = float(std::exchange(requests, 0) / seconds);
+    lastCalculation = Time::Real();
+    if (RequestsPerSecond > kTooManyPerSecond)
+        Log::Warning(fmt::format("Requests per second are too high: {}", RequestsPerSecond));
+}
+
+void ParseUtil::ClearLocalCache(const std::function<bool(const CachedParseCommand&)>& predicate) {
+    CachedHttpRequests& cache = ParseCommandRunner::Current().cachedRequests;
+    if (predicate) return cache.Remove(predicate);
+    Log::Info("[PARSE] Clearing local parse cache");
+    cache = {};
+}
+
+}  // namespace game

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <map>
+
+#include "game/framework/ui/binding/data_binding.h"
+#include "game/online/community/content.h"
+
+namespace VYRGames::CommunityContent {
+
+// What is built into the game, so that it can stand in one list with what players made. Modules give it more to show:
+//     level->BindModule<ILockedForClient>(std::make_shared<LockedForClientImpl>(true));
+class LegacyGameContent final : public std::enable_shared_from_this<LegacyGameContent>,
+                                public ICommunityContent,
+                                public IOwnerManageableContent,
+                                public IModuleBindings {
+public:
+    explicit LegacyGameContent(engine::Value state = {}, std::string title = {}, std::string ownerUsername = {})
+        : State(std::move(state)), title(std::move(title)), ownerUsername(std::move(ownerUsername)) {}
+
+    const engine::Value State;  // what it stands for: a level's entry in the catalogue
+    std::string title, ownerUsername;
+    engine::Parse::Map Metadata;
+
+    template <class T> void BindModule(const std::shared_ptr<T>& module) {
+        modules_[&engine::RecordOf<T>()] = engine::ValueOf(module);
+    }
+    template <class T> std::shared_ptr<T> TryGetModule() const {
+        return engine::SharedOf<T>(TryGetModule(engine::RecordOf<T>()));
+    }
+    engine::Value TryGetModule(const engine::TypeRecord&) const override;
+
+    std::string ContentObjectID() const override { return {}; }
+    std::string Title() const override { return title; }
+    std::string Description() const override { return {}; }
+    float Rating() const override { return 0; }
+    std::string OwnerUserID() const override { return {}; }
+    std::string OwnerUsername() const override { return ownerUsername; }
+
+    PublishedContentStateFlags PublishState() const override { return PublishedContentStateFlags::None; }
+    engine::Task<Response<>> Delete(engine::Cancel) override;  // both fail
+    engine::Task<Response<>> SetHidden(bool, engine::Cancel) override;
+
+    static void Describe(engine::Type<LegacyGameContent>&);
+
+private:
+    engine::Parse::Data FindMetadata(std::string_view key) const override { return Metadata[key]; }
+
+    std::map<const engine::TypeRecord*, engine::Value> modules_;
+};
+
+class LockedForClientImpl final : public std::enable_shared_from_this<LockedForClientImpl>, public ILockedForClient {
+public:
+    explicit LockedForClientImpl(bool isLocked = false) : isLocked(isLocked) {}
+
+    bool isLocked;
+    bool IsLocked() const override { return isLocked; }
+
+    static void Describe(engine::Type<LockedForClientImpl>&);
+};
+
+class PreviewImageSourceImpl final : public std::enable_shared_from_this<PreviewImageSourceImpl>,
+                                     public IPreviewImageSource {
+public:
+    explicit PreviewImageSourceImpl(engine::Texture* texture = nullptr) : Texture(texture) {}
+
+    engine::Ref<engine::Texture> Texture;  // somebody else's
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
+
+    static void Describe(engine::Type<PreviewImageSourceImpl>&);
+};
+
+}  // namespace VYRGames::CommunityContent

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <typeinfo>
+#include <vector>
+
+#include "game/framework/core/error_display.h"
+#include "game/framework/core/response.h"
+#include "game/online/community/names.h"
+
+// Lists that are read a page at a time.
+namespace VYRGames::CommunityContent {
+
+// Where a list goes on. Only the query that gave it understands its text.
+class PageToken {
+public:
+    PageToken() = default;  // the start
+    explicit PageToken(std::string text) : m_token(std::move(text)) {}
+    static PageToken Start() { return {}; }
+    static PageToken End();
+
+    std::string token() const { return m_token.value_or(""); }
+    bool IsEnd() const { return m_end; }
+    bool IsStart() const { return !m_end && !m_token; }
+    std::string ToString() const;
+
+private:
+    bool m_end = false;
+    std::optional<std::string> m_token;
+};
+
+template <class T> struct PagedResult {
+    std::vector<T> data;
+    PageToken next;
+};
+
+std::string QueryTypeName(const std::type_info&);  // without namespaces
+
+// Held by std::shared_ptr.
+template <class T> class IPagedQuery : public std::enable_shared_from_this<IPagedQuery<T>> {
+public:
+    virtual ~IPagedQuery() = default;
+
+    // At most `size` items.
+    virtual engine::Task<Response<PagedResult<T>>> Q(PageToken cursor, int size, engine::Cancel = {},
+                                                     ErrorDisplayOptions = ErrorDisplayOptions::None) = 0;
+    std::string TypeName() const { return QueryTypeName(typeid(*this)); }
+    virtual std::string ToString() const { return TypeName(); }  // for reports
+};
+
+// What all local queries share.
+namespace LocalPaging {
+
+struct TokenData {
+    int offset = 0;
+
+    std::string Encode() const;
+    static TokenData Decode(std::string_view);  // throws ArgumentError for what is no Base64
+};
+
+Response<> CancelledFailure(ErrorDisplayOptions);
+Response<> PastEndFailure(ErrorDisplayOptions, std::string_view query, int size, int count);
+
+}  // namespace LocalPaging
+
+// Pages a list that is on this machine.
+template <class T> class LocalPagedQuery : public IPagedQuery<T> {
+public:
+    using TokenData = LocalPaging::TokenData;
+
+    engine::Task<Response<PagedResult<T>>> Q(PageToken cursor, int size, engine::Cancel token = {},
+                                             ErrorDisplayOptions options = ErrorDisplayOptions::None) override {
+        if (token.Requested()) co_return LocalPaging::CancelledFailure(options);
+        const int count = Count();
+        if (cursor.IsEnd()) co_return LocalPaging::PastEndFailure(options, this->TypeName(), size, count);
+
+        const int offset = cursor.IsStart() ? 0 : std::max(0, TokenData::Decode(cursor.token()).offset);
+        const int number = std::min(size, count - offset);
+        PagedResult<T> page{.data = {}, .next = PageToken::End()};
+        if (number < 1) co_return page;
+        page.data = co_await Query(offset, number, token);
+        if (token.Requested()) co_return LocalPaging::CancelledFailure(options);
+        if (offset + number < count) page.next = PageToken(TokenData{offset + number}.Encode());
+        co_return page;
+    }
+
+protected:
+    virtual int Count() const = 0;
+    virtual engine::Task<std::vector<T>> Query(int offset, int count, engine::Cancel) = 0;
+};
+
+}  // namespace VYRGames::CommunityContent

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "engine/net/parse/record.h"
+#include "game/framework/core/response.h"
+#include "game/online/community/names.h"
+
+// Tells the moderators of a record.
+namespace VYRGames::CommunityContent::ContentReportsUtil {
+
+using Reasons = engine::List<std::string>;
+
+engine::Task<Response<>> SubmitReport(const engine::Parse::Record&, const Reasons&, bool displayErrorToUser);
+engine::Task<Response<>> SubmitReport(const std::string& className, const std::string& objectId, const Reasons&,
+                                      bool displayErrorToUser);
+
+}  // namespace VYRGames::CommunityContent::ContentReportsUtil

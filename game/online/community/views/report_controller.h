@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/online/community/reports.h"
+#include "game/online/community/views/common.h"
+
+namespace VYRGames::CommunityContent {
+
+// The form in which a player reports what its binding holds.
+class ContentReportController final : public engine::Behaviour {
+public:
+    struct ReportReason {
+        std::string name;  // as the moderators read it
+        engine::Ref<Toggle> toggle;
+
+        static void Describe(engine::Type<ReportReason>&);
+    };
+
+    engine::Ref<DataBinding<>> m_contentBinding;
+    std::vector<ReportReason> m_reasons;
+    engine::Ref<canvas::InputField> m_customReasonText;
+    engine::WiredEvent<> m_onReportSubmitted;
+
+    void SubmitReport() { Submit().Forget(); }
+
+    static void Describe(engine::Type<ContentReportController>&);
+
+private:
+    engine::Task<> Submit();
+    ContentReportsUtil::Reasons ChosenReasons() const;
+};
+
+}  // namespace VYRGames::CommunityContent

@@ -1,0 +1,116 @@
+#include "game/online/levels/community_game_mode.h"
+
+#include <algorithm>
+
+#include "engine/core/lifecycle.h"
+#include "game/online/backend/account.h"
+#include "game/online/levels/store_calls.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+const StartupHook hook{Startup::Earliest, [] { Parse::Register<CommunityGameMode>("CommunityGameMode"); }};
+
+template <class T = Parse::Map> Task<Response<T>> Call(std::string function, Parse::Map parameters, Cancel token) {
+    return CallWithin<T>(CommunityGameMode::TimeoutSeconds, std::move(function), std::move(parameters), token);
+}
+
+}  // namespace
+
+bool CommunityGameMode::IsOwnedByCurrentUser() const { return Owner() && ParseAccountAPI::MatchUserID(Owner()->Id()); }
+
+std::map<std::string, std::string> CommunityGameMode::Files() const {
+    std::map<std::string, std::string> files;
+    for (const Parse::Data& file : (*this)["Files"].List())
+        if (!file["path"].Text().empty()) files[file["path"].Text()] = file["content"].Text();
+    return files;
+}
+
+std::vector<std::string> CommunityGameMode::Tags() const { return TextsOf((*this)["Tags"]); }
+
+std::vector<CommunityGameMode::PropertyEntry> CommunityGameMode::PropertySchema() const {
+    std::vector<PropertyEntry> schema;
+    for (const Parse::Data& entry : (*this)["PropertySchema"].List())
+        if (entry.GetKind() == Parse::Data::Kind::Map)
+            schema.push_back({entry["key"].Text(), entry["label"].Text(), entry["type"].Text(), entry["required"].Bool()});
+    return schema;
+}
+
+Task<Response<CommunityGameMode::Page>> CommunityGameMode::SearchAsync(std::string kind, std::string search, Sort sort,
+                                                                       std::string filterOwnerId, std::string pageToken,
+                                                                       int count, Cancel token) {
+    Parse::Map parameters{{"kind", kind},
+                          {"search", search},
+                          {"sortBy", sort == Sort::Popular ? "popular" : "recent"},
+                          {"apiVersion", ScriptApiVersion},
+                          {"returnCount", count}};
+    if (!filterOwnerId.empty()) parameters.Set("filterOwner", filterOwnerId);
+    if (!pageToken.empty()) parameters.Set("pgToken", pageToken);
+    const auto answer = co_await Call("GetCommunityGameModes", std::move(parameters), token);
+    if (!answer.Success()) co_return answer.Typeless();
+    Page page{{}, answer.Value()["next_page"].Text()};
+    for (const Parse::Data& entry : answer.Value()["modes"].List())
+        if (const auto mode = entry.As<CommunityGameMode>()) page.Modes.push_back(mode);
+    co_return page;
+}
+
+Task<Response<std::shared_ptr<CommunityGameMode>>> CommunityGameMode::FetchAsync(std::string objectId, Cancel token) {
+    return Call<std::shared_ptr<CommunityGameMode>>("GetCommunityGameMode", {{"objectId", objectId}}, token);
+}
+
+Task<Response<std::pair<std::string, int>>> CommunityGameMode::SaveAsync(Upload upload, Cancel token) {
+    Parse::Map files;
+    for (const auto& [path, content] : upload.files) files.Set(path, content);
+    Parse::Map parameters{{"kind", upload.kind},
+                          {"files", files},
+                          {"tags", upload.tags},
+                          {"name", upload.name},
+                          {"description", upload.description},
+                          {"source", upload.source},
+                          {"propertySchema", upload.propertySchema},
+                          {"apiVersion", ScriptApiVersion},
+                          {"aiTrucks", upload.aiTrucks},
+                          {"isPublished", upload.isPublished}};
+    if (!upload.objectId.empty()) parameters.Set("objectId", upload.objectId);
+    if (upload.kind == ModKind) parameters.Set("scope", upload.scope);
+    const auto answer = co_await Call("SaveCommunityGameMode", std::move(parameters), token);
+    if (!answer.Success()) co_return answer.Typeless();
+    const auto id = answer.Value()["objectId"].To<std::string>();
+    const auto version = Conversion::AsNumber(answer.Value()["version"]).To<int>();
+    if (!id || !version) co_return Error("Invalid response from server");
+    co_return std::pair(*id, *version);
+}
+
+Task<Response<Parse::Map>> CommunityGameMode::SetPublicAsync(std::string objectId, bool isPublic, Cancel token) {
+    return Call("SetCommunityGameModePublic", {{"objectId", objectId}, {"isPublic", isPublic}}, token);
+}
+
+Task<Response<std::map<std::string, int>>> CommunityGameMode::LatestVersionsAsync(std::vector<std::string> objectIds,
+                                                                                  Cancel token) {
+    List<std::string> distinct;
+    for (const std::string& id : objectIds)
+        if (std::ranges::find(distinct, id) == distinct.end()) distinct.push_back(id);
+    Parse::Map parameters{{"objectIds", distinct}};
+    const auto answer = co_await Call("GetCommunityGameModeLatestVersions", std::move(parameters), token);
+    if (!answer.Success()) co_return answer.Typeless();
+    std::map<std::string, int> versions;
+    for (const auto& [id, entry] : answer.Value()["versions"].Map())
+        if (entry["version"]) versions[id] = Conversion::AsNumber(entry["version"]).Int();
+    co_return versions;
+}
+
+Task<Response<Parse::Map>> CommunityGameMode::IncrementUsedAsync(std::string objectId, Cancel token) {
+    return Call("IncrementGameModeUsed", {{"objectId", objectId}}, token);
+}
+
+Task<Response<>> CommunityGameMode::ReportAsync(std::string objectId, Cancel token) {
+    return Call<void>("VGCC_ReportContent",
+                      {{"contentClassName", "CommunityGameMode"},
+                       {"objectId", objectId},
+                       {"reportList", List<std::string>{"Inappropriate game mode"}}},
+                      token);
+}
+
+}  // namespace KRB::OnlineLevelStore

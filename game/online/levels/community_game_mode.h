@@ -1,0 +1,65 @@
+#pragma once
+
+#include <map>
+
+#include "game/framework/core/response.h"
+#include "game/online/backend/parse_user.h"
+#include "game/online/levels/names.h"
+
+namespace KRB::OnlineLevelStore {
+
+// A game mode or a mod that a player wrote and uploaded. Only the server writes the record.
+class CommunityGameMode final : public engine::Parse::Record {
+public:
+    static constexpr int ScriptApiVersion = 1;
+    static constexpr double TimeoutSeconds = 30;
+    static constexpr const char *ModeKind = "mode", *ModKind = "mod";
+
+    enum class Sort { Recent, Popular };
+    struct PropertyEntry {  // a setting that the script offers to makers of levels
+        std::string Key, Label, Type;
+        bool Required = false;
+    };
+    struct Page {
+        std::vector<std::shared_ptr<CommunityGameMode>> Modes;
+        std::string NextPageToken;  // empty on the last
+    };
+    struct Upload {
+        std::string objectId;  // empty: a new one
+        std::string kind = ModeKind, name, description, source, scope;
+        std::map<std::string, std::string> files;
+        std::vector<engine::Parse::Data> propertySchema, tags;
+        int aiTrucks = 0;
+        bool isPublished = false;
+    };
+
+    const std::string& Name() const { return (*this)["Name"].Text(); }
+    const std::string& Description() const { return (*this)["Description"].Text(); }
+    const std::string& Source() const { return (*this)["Source"].Text(); }
+    const std::string& Scope() const { return (*this)["Scope"].Text(); }
+    std::string Kind() const { return (*this)["Kind"].To<std::string>().value_or(ModeKind); }
+    bool IsMod() const { return Kind() == ModKind; }
+    int AiTrucks() const { return (*this)["AiTrucks"].Int(); }
+    int Version() const { return (*this)["Version"].Int(); }
+    int UseCount() const { return (*this)["UseCount"].Int(); }
+    bool IsPublished() const { return (*this)["IsPublished"].Bool(); }
+    std::shared_ptr<ParseUser> Owner() const { return (*this)["Owner"].As<ParseUser>(); }
+    std::string OwnerUsername() const { return Owner() ? Owner()->Name() : ""; }
+    bool IsOwnedByCurrentUser() const;
+    std::map<std::string, std::string> Files() const;  // by a stranger's path: never use that on the disk
+    std::vector<std::string> Tags() const;
+    std::vector<PropertyEntry> PropertySchema() const;
+
+    static engine::Task<Response<Page>> SearchAsync(std::string kind, std::string search, Sort, std::string filterOwnerId,
+                                                    std::string pageToken, int count, engine::Cancel = {});
+    static engine::Task<Response<std::shared_ptr<CommunityGameMode>>> FetchAsync(std::string objectId, engine::Cancel = {});
+    static engine::Task<Response<std::pair<std::string, int>>> SaveAsync(Upload, engine::Cancel = {});  // its id and version
+    static engine::Task<Response<engine::Parse::Map>> SetPublicAsync(std::string objectId, bool isPublic,
+                                                                     engine::Cancel = {});
+    static engine::Task<Response<std::map<std::string, int>>> LatestVersionsAsync(std::vector<std::string> objectIds,
+                                                                                  engine::Cancel = {});
+    static engine::Task<Response<engine::Parse::Map>> IncrementUsedAsync(std::string objectId, engine::Cancel = {});
+    static engine::Task<Response<>> ReportAsync(std::string objectId, engine::Cancel = {});
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,30 @@
+#include "game/online/levels/file_images.h"
+
+#include "engine/core/threads.h"
+#include "game/online/backend/files.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore::ParseFileImageSourceUtil {
+
+Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::File> file, CloudFuncOptions options,
+                                                         Cancel token) {
+    if (!file) co_return Response<>::Failure();
+    Response<IFileReader> read = co_await ParseUtil::ReadFile(*file, true, token, options);
+    if (!read.Success()) co_return read.Typeless();
+    FileEntry entry;
+    if (!std::move(read).Value().Next(entry)) co_return InvalidOperation("Failed to retrieve preview image stream");
+
+    const std::optional<Image> image =
+        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture); });
+    if (token.Requested()) co_return Cancelled();
+    if (!image) co_return Response<>::Failure();
+    Texture& texture = Texture::Create(file->name, std::span(&*image, 1));
+    auto handle = IPreviewImageSource::Image::FromManagedResource(&texture, [](Texture* left) {
+        if (left) Destroy(left);
+    });
+    if (texture.Width() <= 2 || texture.Height() <= 2) co_return Response<>::Failure();  // a placeholder
+    co_return handle;
+}
+
+}  // namespace KRB::OnlineLevelStore::ParseFileImageSourceUtil

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <map>
+
+#include "engine/net/parse/record.h"
+#include "game/online/levels/names.h"
+
+namespace KRB::OnlineLevelStore {
+
+// A setting that whoever runs the backend keeps there.
+class GameSettings final : public engine::Parse::Record {
+public:
+    using All = std::map<std::string, engine::Parse::Data>;  // keys in small letters
+
+    const std::string& Key() const { return (*this)["Key"].Text(); }
+    const engine::Parse::Data& Value() const { return (*this)["Value"]; }
+
+    static engine::Task<> Initialize(
+        engine::Cancel = {});  // loads all, once; a failure is a warning, and may be tried again
+    static inline std::optional<All> Loaded;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "game/online/community/paged_query.h"
+#include "game/online/levels/leagues/level_group.h"
+
+namespace KRB::OnlineLevelStore {
+
+// A list of leagues, each with its card.
+class LevelGroupQuery : public IPagedQuery<std::shared_ptr<LevelGroup>> {
+public:
+    using Page = PagedResult<std::shared_ptr<LevelGroup>>;
+
+    std::string SearchFilter;
+    bool ExcludeInProgress = false, ForEdit = false;
+
+    engine::Task<Response<Page>> Q(PageToken cursor, int size, engine::Cancel = {},
+                                   ErrorDisplayOptions = ErrorDisplayOptions::None) override;
+
+protected:
+    struct Definition {
+        bool ownedByUser = false;
+        std::optional<bool> published = {};  // nothing: private ones too
+        bool featured = false, favoritesOnly = false;
+        std::string sort = {};
+        std::string progressBucket = {};  // not empty: leagues that the player takes part in, so somebody must be signed in
+    };
+
+    explicit LevelGroupQuery(Definition list) : m_list(std::move(list)) {}
+
+private:
+    engine::Parse::Map Parameters(const PageToken& cursor, int count) const;
+
+    Definition m_list;
+};
+
+struct AllLevelGroupsQuery final : LevelGroupQuery {
+    AllLevelGroupsQuery() : LevelGroupQuery({.ownedByUser = true}) {}
+};
+struct PublicLevelGroupsQuery final : LevelGroupQuery {
+    PublicLevelGroupsQuery() : LevelGroupQuery({.ownedByUser = true, .published = true}) {}
+};
+struct PrivateLevelGroupsQuery final : LevelGroupQuery {
+    PrivateLevelGroupsQuery() : LevelGroupQuery({.ownedByUser = true, .published = false}) {}
+};
+struct FeaturedLevelGroupsQuery final : LevelGroupQuery {
+    FeaturedLevelGroupsQuery() : LevelGroupQuery({.published = true, .featured = true}) {}
+};
+struct RisingLevelGroupsQuery final : LevelGroupQuery {
+    RisingLevelGroupsQuery() : LevelGroupQuery({.published = true}) {}
+};
+struct MostPlayedLevelGroupsQuery final : LevelGroupQuery {
+    MostPlayedLevelGroupsQuery() : LevelGroupQuery({.published = true, .sort = "mostPlayed"}) {}
+};
+struct FavoriteLevelGroupsQuery final : LevelGroupQuery {
+    FavoriteLevelGroupsQuery() : LevelGroupQuery({.favoritesOnly = true}) {}
+};
+struct ActiveLevelGroupsQuery final : LevelGroupQuery {
+    ActiveLevelGroupsQuery() : LevelGroupQuery({.progressBucket = "active"}) {}
+};
+struct CompletedLevelGroupsQuery final : LevelGroupQuery {
+    CompletedLevelGroupsQuery() : LevelGroupQuery({.progressBucket = "completed"}) {}
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "engine/render/image.h"
+#include "game/online/community/comments.h"
+#include "game/online/community/content_base.h"
+#include "game/online/levels/boards/seasons.h"
+#include "game/online/levels/revision.h"
+
+namespace VYRGames::RuntimeEditor {
+struct SceneEditData;
+}
+
+namespace KRB::OnlineLevelStore {
+
+// A level of the community. What is played lies in the files of its revisions. Held by std::shared_ptr; a level that is
+// fetched again is another object, which knows nothing of this one's history.
+class PublishedLevel final : public CommunityLevelBase,
+                             public IOwnerManageableContent,
+                             public ICommentsSource,
+                             public IPreviewImageSource {
+public:
+    struct ScriptCredit {
+        std::string Id, Kind, Name, OwnerName;
+
+        bool IsMod() const { return Kind == "mod"; }
+    };
+
+    bool UseForTemplateOrPlay = false;         // even its owner gets the published revision
+    bool WantsToUseUnpublishedData = false;    // for previews and lists of revisions
+    std::shared_ptr<Revision> ActiveRevision;  // whose data was last fetched or saved
+
+    // For the next save.
+    std::optional<engine::Image> ThumbnailLocal, ScreenshotLocal;
+    std::string RevisionText;
+    std::vector<engine::Parse::Data> ScriptFiles;  // of the community's modes and mods that it uses
+    bool PublishPending = false;                   // the last save waits for a review
+
+    static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
+    static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);  // null: none, or it failed
+    static std::shared_ptr<PublishedLevel> CreateFromTemplate(const std::shared_ptr<PublishedLevel>&);
+
+    std::shared_ptr<PublishedLevel> Clone() const;  // for the editor to work on; without its flags and scripts
+
+    engine::Task<Response<>> FetchOwnerAsync();  // if only his id is known
+
+    bool IsPublished() const { return (*this)["IsPublished"].Bool(); }
+    bool IsHidden() const { return (*this)["IsHidden"].Bool(); }
+    bool IsFeatured() const { return (*this)["IsFeatured"].Bool(); }
+    int HighestPlayCount() const { return (*this)["HighestPlayCount"].Int(); }
+    const engine::Parse::Map& GameModeData() const { return (*this)["GameModeData"].Map(); }  // players, by a mode's tag
+    std::vector<ScriptCredit> ScriptCredits() const;
+    int TemplateSetting() const { return (*this)["TemplateSetting"].Int(); }  // of LevelQuery
+    bool NeedsNewerEditor() const { return (*this)["MaxLevelEditor"].Int() > kLevelEditorVersion; }
+
+    bool SeasonalLeaderboard() const { return (*this)["SeasonalLeaderboard"].Bool(); }
+    RolloverCadence LeaderboardRollover() const;
+    std::optional<engine::DateTime> LeaderboardSeasonAnchorUtc() const;
+    void ApplySavedSeason(const RolloverSettings&);  // that the server has now
+
+    // Saving: pictures, then the parameters, to which a caller may add, then Save. A new level gets its id.
+    void SetThumbnail(const engine::Texture&);
+    void SetScreenshot(const engine::Texture&);
+    void ReleaseTextures();
+    engine::Task<engine::Parse::Map> GenerateLevelSaveParameters(VYRGames::RuntimeEditor::SceneEditData, bool publish,
+                                                                 std::function<void(std::string_view)> progress = {});
+    engine::Task<Response<>> Save(engine::Parse::Map parameters, std::function<void(float)> uploadProgress = {},
+                                  engine::Cancel = {});
+
+    // Lists of revisions are oldest first. The history is asked for again only when more of it is wanted than before.
+    engine::Task<Response<Revision::List>> GetRevisions(int count, CloudFuncOptions = {});
+    engine::Task<Response<Revision::List>> GetPublishedRevisions(int count);
+    engine::Task<Response<std::shared_ptr<Revision>>> GetLatestRevision();
+    engine::Task<Response<std::shared_ptr<Revision>>> GetLatestPublishedRevision();
+
+    // Of the active revision; else of the latest for an owner who edits, and of the latest published for all others.
+    engine::Task<Response<LevelData>> FetchLevelDataFromServerOrCache(bool publishedOnly);
+    engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::string revisionId);  // one of the history
+    engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::shared_ptr<Revision>);
+    engine::Bytes GetLocalLevelData();  // the draft on this machine; empty: there is none
+
+    // The record takes what the server answers, not what was asked for.
+    engine::Task<Response<bool>> SetHidden(bool, CloudFuncOptions, engine::Cancel);
+    engine::Task<Response<bool>> ToggleFeaturedLevel(bool, CloudFuncOptions);
+    engine::Task<Response<int>> SetFeaturedTemplate(bool, CloudFuncOptions);
+
+    PublishedContentStateFlags PublishState() const override;
+    engine::Task<Response<>> Delete(engine::Cancel) override;
+    engine::Task<Response<>> SetHidden(bool hidden, engine::Cancel) override;
+
+    engine::Task<Response<int>> GetCommentCount(CloudFuncOptions, engine::Cancel) override;
+    engine::Task<Response<Comments>> GetComments(int count, int page, CloudFuncOptions, engine::Cancel) override;
+    engine::Task<Response<ICommentQueryResult>> GetCommentsWithCount(int count, int page, CloudFuncOptions,
+                                                                     engine::Cancel) override;
+
+    // A published picture that is missing is replaced by the unpublished one.
+    std::shared_ptr<IPreviewImageSource> GetImageSource(bool thumbnail, bool useUnpublishedImage);
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;  // the wide one
+
+    static void Describe(engine::Type<PublishedLevel>&);
+
+private:
+    std::string Func_Delete() const override { return "DeleteLevel_v3"; }
+    void AddToHistory(const std::shared_ptr<Revision>&);
+    engine::Task<std::shared_ptr<Revision>> ChooseRevision(bool publishedOnly);
+    template <class T> engine::Task<Response<T>> Moderate(const char* function, const char* key, bool value,
+                                                          const char* field, CloudFuncOptions, engine::Cancel);
+
+    std::optional<Revision::List> m_revisionHistory;
+    int m_revisionsAskedFor = 0;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,42 @@
+#include "game/online/levels/revision.h"
+
+#include "engine/core/lifecycle.h"
+#include "engine/net/parse/user.h"
+#include "game/online/backend/cloud_functions.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+
+static const StartupHook hook{Startup::Earliest, [] { Parse::Register<Revision>("Revision"); }};
+
+std::string Revision::GetAuthorName() const {
+    const auto author = (*this)["author"].As<Parse::User>();
+    return author ? author->Name() : "Anonymous";
+}
+
+Task<Response<LevelData>> Revision::ReadData() const {
+    const bool binary = (*this)["binaryExists"].Bool();
+    const auto file = (*this)[binary ? "binaryFile" : "levelFile"].To<Parse::File>();
+    if (!file) co_return Error("Revision " + Id() + " has no level data file");
+    Response<IFileReader> read = co_await ParseUtil::ReadFile(*file, true, {}, CloudFuncOptions::UseLocalCache);
+    if (!read.Success()) co_return read.Typeless();
+    co_return LevelData{std::move(read).Value(), binary ? LevelDataFormat::Binary : LevelDataFormat::Json};
+}
+
+Task<Response<Revision::List>> Revision::GetAllByLevel(std::string levelId, bool publishedOnly, int count,
+                                                       CloudFuncOptions options, Cancel token) {
+    return ParseUtil::CallCloudFunc<List>("GetRevisions",
+                                          {{"level", levelId},
+                                           {"publishedOnly", publishedOnly},
+                                           {"limit", count},
+                                           {"levelEditorVersion", kLevelEditorVersion}},
+                                          token, options);
+}
+
+Task<Response<std::shared_ptr<Revision>>> Revision::GetLastPublishedByLevel(std::string levelId, CloudFuncOptions options) {
+    return ParseUtil::CallCloudFunc<std::shared_ptr<Revision>>(
+        "GetLastPublishedLevelRevision", {{"level", levelId}, {"levelEditorVersion", kLevelEditorVersion}}, {}, options);
+}
+
+}  // namespace KRB::OnlineLevelStore

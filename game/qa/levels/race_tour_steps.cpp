@@ -1,0 +1,30 @@
+// Lets tours win and lose races.
+//     pass gates 3     the player's truck is put just behind each of the next gates of his lane
+#include "engine/core/tour.h"
+#include "engine/core/wait.h"
+#include "game/driving/racingline/racing_line.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/qa/driving/player_truck.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Task<> JumpToGate() {
+    const Ref<RacingLine> line = PlayerTruck().inputController->dragRacingLine;
+    if (!line || line->currentCheckpoint < 0) throw Error("The player has no gate before him");
+    const TrackNode& gate = line->nodes[std::size_t(line->currentCheckpoint)];
+    PlayerTruck().MoveToGround(gate.position + gate.Forward() * 2, gate.Rotation());
+    co_await GameSeconds(0.1f);
+    if (gate.checkpointSplitSpan == 0) throw Error("The gate has not counted");
+}
+
+Task<> PassGates(std::vector<std::string> words) {
+    for (int left = std::stoi(words.at(0)); left > 0; left--) co_await JumpToGate();
+}
+
+const TourStep passGates{"pass gates", &PassGates};
+
+}  // namespace
+}  // namespace game

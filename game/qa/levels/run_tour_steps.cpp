@@ -1,0 +1,59 @@
+// Short cuts through a freestyle run, for tours that are not about driving.
+//     leave seconds 2      the clock, which must be running, has so much left
+//     bank points 500000   the player has scored so much
+//     short run 3          in that arena: off the start, over a car, through the results and into the garage
+#include "engine/core/tour.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/qa/driving/player_truck.h"
+#include "game/shell/timers.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+int Number(const std::vector<std::string>& words) {
+    if (words.size() != 1) throw ArgumentError("Say one number");
+    return std::stoi(words[0]);
+}
+
+Task<> LeaveSeconds(std::vector<std::string> words) {
+    UITimerCountDown* const clock = UITimerCountDown::Instance();
+    if (!clock || clock->Stopped()) throw Error("No clock is running");
+    clock->Subtract(clock->CurrentTime() - Number(words));
+    co_return;
+}
+
+Task<> BankPoints(std::vector<std::string> words) {
+    TrickMachine& tricks = *PlayerTruck().trickController;
+    tricks.Total = Number(words);
+    tricks.StuckTricks++;
+    if (UITrick* display = UITrick::Instance()) display->ForceUpdate();
+    co_return;
+}
+
+Task<> ShortRun(std::vector<std::string> words) {
+    const std::pair<const char*, std::vector<std::string>> steps[] = {
+        {"enter mode", {"GameModeFreestyle", std::to_string(Number(words))}},
+        {"pad", {"PadA"}},
+        {"place car", {"8"}},
+        {"press", {"throttle"}},
+        {"wait", {"6"}},
+        {"release", {"throttle"}},
+        {"leave seconds", {"0"}},
+        {"wait", {"1.5"}},
+        {"pad", {"PadA"}},
+        {"wait", {"0.2"}},
+        {"pad", {"PadA"}},
+        {"expect mode", {"GameModeGarage"}},
+    };
+    for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);
+}
+
+const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds},
+    bankPoints{"bank points", &BankPoints};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,239 @@
+// Steps of tours for whoever works on the looks of trucks and arenas. tools/sheets uses them.
+#include <fmt/format.h>
+#include <algorithm>
+#include <ctime>
+#include <map>
+#include <ranges>
+
+#include "engine/assets/assets.h"
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/core/tour.h"
+#include "engine/input/screen.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/render/particles.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/gui.h"
+#include "game/data/records/database_assets.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/editor/catalog/spawnable_asset_collection.h"
+#include "game/editor/entities/markers.h"
+#include "game/framework/scene/layers.h"
+#include "game/levels/objects/level.h"
+#include "game/qa/driving/player_truck.h"
+#include "game/qa/levels/contact_sheet.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+
+constexpr float kStanding = 0.95f;  // metres from the ground to a truck's root
+
+// Fills one sheet for each view.
+class Photographer final : public Behaviour {
+public:
+    std::string caption;
+
+    static Photographer& Create(int subjects) {
+        SceneObject& object = SceneObject::Create("Photographer");
+        object.KeepAcrossLoads();
+        Photographer& photographer = object.Add<Photographer>();
+        photographer.subjects = subjects;
+        Camera& camera = object.Add<Camera>();
+        camera.SetMask(Layers::Instance().gameCameras);
+        camera.SetNear(0.1f);
+        camera.SetFar(1500);
+        return photographer;
+    }
+
+    Task<> Take(std::string view, Vec3 from, Vec3 at, float fieldOfView) {
+        Camera& camera = *Get<Camera>();
+        GetTransform().SetPose(from, Quat::Look(at - from));
+        camera.SetFieldOfView(fieldOfView);
+        ContactSheet& sheet = sheets.try_emplace(view, subjects, camera.Aspect()).first->second;
+        camera.SetEnabled(true);
+        sheet.Add(co_await Graphics::Capture(sheet.PictureHeight()));
+        camera.SetEnabled(false);  // loading takes many frames
+    }
+
+    Task<> TakeFromSeat(const CarController& truck) {
+        const auto below = truck.GetAll<Transform>(Where::Below);
+        const Transform& eyes = **std::ranges::find(below, "CockpitPivot", &Transform::Name);
+        return Take("seat", eyes.Position(), eyes.PointToWorld(Vec3::Forward()), 80);
+    }
+
+    void Finish(const Path& folder, std::string_view subject) {
+        for (const auto& [view, sheet] : sheets)
+            Files::Replace(folder / fmt::format("{}_{}.png", subject, view), WritePng(sheet.Page()));
+        Destroy(&GetObject());
+    }
+
+    void OnGui() override {
+        ui::gui::Look look = ui::gui::Skin(ui::gui::Part::Box);
+        look.size = float(Screen::Height()) / 18;
+        ui::gui::Label({0, 0, look.size * (0.56f * float(caption.size()) + 1), look.size * 1.6f}, caption, &look);
+    }
+    static void Describe(Type<Photographer>& t) { t.Name("SheetPhotographer").Base<Behaviour>(); }
+
+private:
+    int subjects = 0;
+    std::map<std::string, ContactSheet> sheets;
+};
+
+// The words after the folder are parts of names. Without any, all are meant.
+bool IsAskedFor(const std::string& name, const Words& words) {
+    if (words.empty()) throw ArgumentError("Say a folder");
+    return words.size() == 1 ||
+           std::any_of(words.begin() + 1, words.end(), [&](const std::string& part) { return name.contains(part); });
+}
+
+CarController& Stand(const TruckAsset& asset, Vec3 ground, Quat heading) {
+    return Generator::Trucks::Create("sheet", asset, ground + Vec3::Up() * kStanding, heading, {.isUIPreview = true});
+}
+
+// sheet trucks FOLDER NAME...: in the scene that is loaded, at its origin
+Task<> Trucks(Words words) {
+    std::vector<TruckAsset*> trucks = DatabaseAssets::AllTrucksUnfiltered;
+    for (TruckAsset* livery : DatabaseAssets::AllLiveryTemplates) trucks.push_back(livery);
+    std::erase_if(trucks, [&](const TruckAsset* truck) { return !IsAskedFor(truck->body, words); });
+    Photographer& photographer = Photographer::Create(int(trucks.size()));
+    for (const TruckAsset* asset : trucks) {
+        CarController& truck = Stand(*asset, {}, {});
+        photographer.caption = asset->body.substr(asset->body.find('_') + 1);
+        co_await photographer.Take("above", {8.6f, 4.6f, 6.4f}, {0, 1.65f, 0.2f}, 24);
+        co_await photographer.Take("behind", {4.2f, 4.6f, -9}, {0, 1.7f, -0.3f}, 27);
+        co_await photographer.TakeFromSeat(truck);
+        Generator::Trucks::Remove(&truck, false);
+    }
+    photographer.Finish(words[0], "trucks");
+}
+
+// sheet arenas FOLDER NAME...: as a freestyle run finds them
+Task<> Arenas(Words words) {
+    std::vector<LevelAsset> arenas = DatabaseAssets::AllLevels;
+    std::erase_if(arenas, [&](const LevelAsset& arena) { return !IsAskedFor(arena.prefab, words); });
+    Photographer& photographer = Photographer::Create(int(arenas.size()));
+    for (const LevelAsset& arena : arenas) {
+        co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
+        Level& level = *Find::First<Level>();
+        level.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));
+        const Transform& start = *level.freestyleStartPosition;
+        CarController& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.OID)], start.Position(), start.Rotation());
+        photographer.caption = arena.prefab;
+        const Vec3 half = level.WorldBounds().half;
+        co_await photographer.Take("above", Vec3{-1.2f * half.x, 0.3f * half.x + 16, -0.8f * half.z},
+                                   {0.1f * half.x, 0, 0.15f * half.z}, 55);
+        co_await photographer.Take("behind", start.PointToWorld({0, 5, -9.5f}), start.PointToWorld({0, 3.2f, 0}), 60);
+        Log::Info(fmt::format("{} shows {} triangles from the start", arena.prefab, Graphics::LastFrame().triangles));
+        co_await photographer.TakeFromSeat(truck);
+        Generator::Trucks::Remove(&truck, false);
+    }
+    photographer.Finish(words[0], "arenas");
+}
+
+// sheet props FOLDER NAME...: those of the editor's catalogue, in the scene that is loaded
+Task<> Props(Words words) {
+    auto entries = Assets::Load<VYRGames::RuntimeEditor::Props::SpawnableAssetCollection>("Props/Catalog")->m_list;
+    std::erase_if(entries, [&](const auto& entry) { return !IsAskedFor(entry->m_asset.TemplatePath(), words); });
+    Photographer& photographer = Photographer::Create(int(entries.size()));
+    for (const auto& entry : entries) {
+        SceneObject& prop = Assets::Instantiate(entry->m_asset.TemplatePath());
+        if (const auto* pivot = prop.Get<VYRGames::RuntimeEditor::ICustomPivot>())
+            prop.GetTransform().SetPosition(-pivot->GetWorldOffset());
+        Bounds box{{}, Vec3::One() * 0.5f};
+        for (MeshRenderer* renderer : prop.GetAll<MeshRenderer>(Where::Below)) {
+            renderer->SetEnabled(true);  // as in the editor
+            box.Include(renderer->WorldBounds());
+        }
+        if (prop.Get<ParticleSystem>(Where::Below) || entry->Category() == "lights") {
+            box.Include(Vec3{0, 7, 0});
+            co_await GameSeconds(0.8);
+        }
+        photographer.caption = entry->DisplayName();
+        const Vec3 from = box.centre + Normalise(Vec3{0.62f, 0.42f, -0.8f}) * Length(box.half) * 3.2f;
+        co_await photographer.Take("above", from, box.centre, 30);
+        DestroyNow(&prop);
+    }
+    photographer.Finish(words[0], "props");
+}
+
+// draw best: as a graphics card would, also where there is none
+Task<> DrawBest(Words) {
+    Graphics::Limit(Graphics::Settings() = {.samples = 4});
+    co_return;
+}
+
+// photograph truck FILE RIGHT UP AHEAD DEGREES: from there, with such a field of view, at the best quality and without
+// displays. A .jpg or a .png
+Task<> Photograph(Words words) {
+    constexpr int kWidth = 1280, kHeight = 720;
+    if (words.size() != 5) throw ArgumentError("Say a file, a place beside the truck and a field of view");
+    const Transform& truck = PlayerTruck().GetTransform();
+    const Vec3 beside{std::stof(words[1]), std::stof(words[2]), std::stof(words[3])};
+    const Vec3 from = truck.Position() + Quat::Euler({0, truck.EulerAngles().y, 0}) * beside;
+    const Temporary large({.width = 2 * kWidth, .height = 2 * kHeight, .depthBits = 24}),
+        small({.width = kWidth, .height = kHeight});
+    Camera& camera = SceneObject::Create("Photographer").Add<Camera>();
+    camera.GetTransform().SetPose(from, Quat::Look(truck.Position() + Vec3::Up() * 0.5f - from));
+    camera.SetMask(Layers::Instance().gameCameras);
+    camera.SetFieldOfView(std::stof(words[4]));
+    camera.SetTarget(&*large);
+
+    const Quality usual = Graphics::InUse(), chosen = Graphics::Settings();
+    Graphics::Limit(Graphics::Settings() = {});
+    co_await At(Stage::End);
+    Graphics::Limit(usual), Graphics::Settings() = chosen;
+    Destroy(&camera.GetObject());
+
+    Graphics::Copy(*large, &*small);
+    const DrawInto into(&*small);
+    const Image image = Graphics::Read({0, 0, kWidth, kHeight});
+    Files::Replace(words[0], words[0].ends_with(".jpg") ? WriteJpeg(image, 82) : WritePng(image));
+}
+
+double Milliseconds(clockid_t clock) {
+    timespec now;
+    clock_gettime(clock, &now);
+    return 1e3 * double(now.tv_sec) + 1e-6 * double(now.tv_nsec);
+}
+
+// The meshes in sight that have most triangles, all of one name together.
+std::string Heaviest() {
+    std::map<std::string, std::size_t> triangles;
+    for (const MeshRenderer* renderer : Find::All<MeshRenderer>())
+        if (const Mesh* mesh = renderer->IsVisible() ? renderer->Get<MeshFilter>()->SharedMesh() : nullptr)
+            triangles[std::string(mesh->Name())] += mesh->Data().indices.size() / 3;
+    std::vector<std::pair<std::string, std::size_t>> sorted(triangles.begin(), triangles.end());
+    std::ranges::sort(sorted, std::greater(), [](const auto& mesh) { return mesh.second; });
+    std::string text;
+    for (const auto& [name, count] : sorted | std::views::take(16)) text += fmt::format(" {} {},", name, count);
+    return text;
+}
+
+// report picture: what a frame costs. Drawn by the processor, triangles are the main thread's work, pixels the others'
+Task<> ReportPicture(Words) {
+    constexpr int kFrames = 30;
+    const double main = Milliseconds(CLOCK_THREAD_CPUTIME_ID), all = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    for (int i = 0; i < kFrames; i++) co_await Graphics::Capture();
+    const Counters& drawn = Graphics::LastFrame();
+    Log::Info(fmt::format("A frame takes {:.1f} ms of the main thread, {:.1f} ms of all; {} triangles in {} draws:{}",
+                          (Milliseconds(CLOCK_THREAD_CPUTIME_ID) - main) / kFrames,
+                          (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - all) / kFrames, drawn.triangles, drawn.draws,
+                          Heaviest()));
+}
+
+const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, props{"sheet props", &Props},
+    best{"draw best", &DrawBest}, photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,42 @@
+#include <fmt/format.h>
+
+#include "engine/input/input.h"
+#include "engine/types/type.h"
+#include "engine/ui/gui.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+
+namespace MultiplayerFusion {
+
+// How the line is doing. The back-quote key shows it.
+class MultiplayerDebugOverlay final : public Behaviour {
+public:
+    void OnUpdate() override { m_visible ^= Input::Pressed(Key::Backquote); }
+    void OnGui() override {
+        if (m_visible) ui::gui::Label(Rect{10, 10, 380, 220}, Text());
+    }
+
+    static void Describe(Type<MultiplayerDebugOverlay>&);
+
+private:
+    static std::string Text() {
+        const NetworkSession* const runner = FusionUtility::Runner();
+        const SessionInfo* const info = runner ? runner->Info() : nullptr;
+        return fmt::format(
+            "─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}",
+            NameOf(FusionLauncher::ConnectionStatus),
+            info ? fmt::format("{0} ({1}/{2})", info->name, info->players, info->mostPlayers) : "—",
+            info ? fmt::format("{0} ms", int(runner->RoundTrip() * 1000)) : "—",
+            FusionLauncher::ReliableDataReassemblyEvictionsThisSession);
+    }
+
+    bool m_visible = false;
+};
+
+void MultiplayerDebugOverlay::Describe(Type<MultiplayerDebugOverlay>& t) {
+    t.Name("MultiplayerFusion.MultiplayerDebugOverlay").Base<Behaviour>();
+}
+
+}  // namespace MultiplayerFusion

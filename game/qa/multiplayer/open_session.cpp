@@ -1,0 +1,23 @@
+#include "game/qa/multiplayer/open_session.h"
+
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+
+namespace MultiplayerFusion {
+
+Task<NetworkPlayer*> EnterOpenSession(std::string name) {
+    FusionLauncher& launcher = *FusionUtility::Open().FusionLauncher;
+    if (!launcher.networkRunner) launcher.SetupNetworkRunner();
+    const FusionLauncher::LobbyCreateArgs lobby{.SessionName = name, .Visibility = "PRIVATE", .GamemodeKey = "freeroam"};
+    const bool isNew = co_await launcher.JoinSession(name, "", {.reclaimMemory = false, .quietGameNotFound = true});
+    if (isNew) co_await launcher.CreateSession(lobby, true);
+    if (FusionLauncher::ConnectionStatus != FusionConnectionStatus::Connected) throw Error("The session cannot be entered");
+    while (!FusionSessionInfo::Current()) co_await NextFrame();
+    FusionSessionInfo::Current()->MarkMatchPlaying();
+    co_return &FusionUtility::Instance->SpawnNetworkPlayer();
+}
+
+}  // namespace MultiplayerFusion

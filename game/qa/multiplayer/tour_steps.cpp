@@ -1,0 +1,84 @@
+// Lets tours drive in a session, and look at the trucks of the others.
+#include <fmt/format.h>
+#include <chrono>
+#include <thread>
+
+#include "engine/core/log.h"
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
+#include "engine/core/tour.h"
+#include "engine/render/camera.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
+#include "engine/scene/transform.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/levels/objects/level.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/qa/multiplayer/open_session.h"
+#include "game/run/player_truck.h"
+
+using namespace engine;
+using namespace game;
+
+namespace MultiplayerFusion {
+namespace {
+
+using Words = std::vector<std::string>;
+
+// Headless frames follow each other at once, but a relay keeps the time of the wall.
+void KeepToTheClock() {
+    using Clock = std::chrono::steady_clock;
+    Loop::Add(Stage::End, 1000, [due = Clock::now()]() mutable {
+        std::this_thread::sleep_until(due);
+        due = std::max(due, Clock::now() - std::chrono::milliseconds(50)) + std::chrono::microseconds(16'667);
+    }).Forget();
+}
+
+// go online level_01 arena 33 -4 10: arena, session, truck, and metres to the right and ahead of the freestyle start
+Task<> GoOnline(Words words) {
+    if (words.size() != 5) throw ArgumentError("Say an arena, a session, a truck, and two distances");
+    const Scene arena = co_await Scenes::Load(words[0], LoadMode::Add);
+    Level::Current = Level::In(arena);
+    Transform& start = *Level::Current->freestyleStartPosition;
+    start.SetPosition(start.Position() + Heading(start) * Vec3{std::stof(words[3]), 0, std::stof(words[4])});
+    KeepToTheClock();
+
+    NetworkPlayer& player = *co_await EnterOpenSession(words[1]);
+    player.SpawnTruck(start, std::stoi(words[2]));
+    CarController& truck = *NetworkTruck::Local->CarController;
+    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
+    SetUpPlayerTruck(truck, start, nullptr, nullptr);
+    HandOverToPlayer(truck, nullptr)->AllowInput = true;
+}
+
+// expect other 20 60: waits until another player's truck goes so many km/h
+Task<> ExpectOther(Words words) {
+    constexpr double kPatience = 120;  // the other game may still be loading
+    if (words.size() != 2) throw ArgumentError("Say the least and the most km/h");
+    for (const double latest = Time::Unscaled() + kPatience; Time::Unscaled() < latest; co_await NextFrame())
+        for (const NetworkTruck* other : NetworkEntity::GetTrucks()) {
+            const CarController& truck = *other->CarController;
+            if (other->IsMine() || !truck.isInit || truck.veloKmh < std::stof(words[0]) ||
+                truck.veloKmh > std::stof(words[1]))
+                continue;
+            co_return Log::Info(fmt::format("{} goes {:.0f} km/h, {:.2f} m from where it was last told to be", other->Name(),
+                                            truck.veloKmh,
+                                            Distance(truck.GetTransform().Position(), other->networkPosition.Get())));
+        }
+    throw Error("There is no such truck");
+}
+
+// expect players 2
+Task<> ExpectPlayers(Words words) {
+    for (const double latest = Time::Unscaled() + 120; std::ssize(NetworkEntity::Players()) != std::stoi(words.at(0));
+         co_await NextFrame())
+        if (Time::Unscaled() > latest) throw Error(fmt::format("There are {}", NetworkEntity::Players().size()));
+}
+
+const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther},
+    players{"expect players", &ExpectPlayers};
+
+}  // namespace
+}  // namespace MultiplayerFusion

@@ -1,0 +1,55 @@
+// For tours through the level editor. Objects go by their names in the level.
+//     expect objects Kicker 2           the level has so many of that name
+//     expect object Kicker 0 0 -14 3    the newest of them stands within 3 m of that place
+//     expect selected 2                 so many are selected
+#include <fmt/format.h>
+
+#include "engine/core/tour.h"
+#include "engine/scene/transform.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/level_names.h"
+#include "game/editor/saving/scene_edit_data.h"
+#include "game/editor/viewport/selection.h"
+
+using namespace engine;
+
+namespace KRB::RuntimeEditor {
+namespace {
+
+using Words = std::vector<std::string>;
+
+std::vector<RuntimeEntityBase*> Named(const std::string& name) {
+    auto entities = SerializationHelper::FindAllEntities();
+    std::erase_if(entities, [&](const RuntimeEntityBase* entity) { return entity->Name() != name; });
+    return entities;
+}
+
+Task<> ExpectObjects(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say a name and a number");
+    co_await NextFrame();
+    if (const std::size_t count = Named(words[0]).size(); count != std::stoul(words[1]))
+        throw Error(fmt::format("There are {}", count));
+}
+
+Task<> ExpectObject(Words words) {
+    if (words.size() != 5) throw ArgumentError("Say a name, a place and how near");
+    co_await NextFrame();
+    const auto found = Named(words[0]);
+    if (found.empty()) throw Error("There is none");
+    const Vec3 at = found.back()->GetTransform().Position();
+    if (Distance(at, {std::stof(words[1]), std::stof(words[2]), std::stof(words[3])}) > std::stof(words[4]))
+        throw Error(fmt::format("It stands at {:.1f} {:.1f} {:.1f}", at.x, at.y, at.z));
+}
+
+Task<> ExpectSelected(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say a number");
+    co_await NextFrame();
+    if (const std::size_t count = Selection::Selected().size(); count != std::stoul(words[0]))
+        throw Error(fmt::format("There are {}", count));
+}
+
+const TourStep expectSelected{"expect selected", &ExpectSelected};
+const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
+
+}  // namespace
+}  // namespace KRB::RuntimeEditor

@@ -1,0 +1,99 @@
+// Short cuts for tours that are not about the main menu. Each waits until the game has started.
+//     own truck 7                      the player has it, and has chosen it
+//     own trucks 75                    so many, with those that everybody has
+//     own cash 500000                  he has exactly so much
+//     own level 3                      it is open
+//     own events 15                    so many more events of his run in the first championship are over, all won
+//     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
+//     enter mode GameModeLevelEditor   with the first template, or that of a number
+//     expect cash 15000 20000          he has at least the first amount, and at most the second
+#include <algorithm>
+
+#include "engine/core/tour.h"
+#include "game/data/store/championships.h"
+#include "game/data/store/database.h"
+#include "game/data/store/levels.h"
+#include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
+#include "game/modes/career/game_mode_freestyle.h"
+#include "game/modes/career/game_mode_practice.h"
+#include "game/modes/career/knockout/game_mode_knockout.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+using Mode = std::shared_ptr<GameModeBase>;
+
+struct Entrance {
+    std::string_view name;
+    Mode (*make)(int level);
+};
+const Entrance kEntrances[] = {
+    {"GameModeMainMenu", [](int) -> Mode { return std::make_shared<GameModeMainMenu>(); }},
+    {"GameModeGarage", [](int) -> Mode { return std::make_shared<GameModeGarage>(); }},
+    {"GameModeLevelEditor",
+     [](int n) -> Mode { return std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(n - 1)); }},
+    {"GameModeDrag", [](int level) -> Mode { return std::make_shared<GameModeDrag>(level, true, false); }},
+    {"GameModeSideBySide", [](int level) -> Mode { return std::make_shared<GameModeSideBySide>(level, false); }},
+    {"GameModePractice", [](int level) -> Mode { return std::make_shared<GameModePractice>(level, true, false); }},
+    {"GameModeFreestyle", [](int level) -> Mode { return std::make_shared<GameModeFreestyle>(level, false, true, false); }},
+};
+
+Task<> Started() {
+    return Until([] { return GameModeMachine::Instance() && GameModeMachine::Loaded && !GameModeMachine::Loading; });
+}
+
+void WinEvents(int count) {
+    ChampionshipResults run = Database::FindUnfinishedChampionship(1).value();
+    std::vector<int> positions;
+    for (const ChampionshipEntrant& entrant : Database::FindChampionshipEntrants(run.OID))
+        positions.insert(entrant.isPlayer ? positions.begin() : positions.end(), entrant.truck);
+    while (count-- > 0) Database::AddChampionshipResults(run, positions);
+}
+
+void OwnTrucks(int count) {
+    int missing = count - int(Database::UnlockedTrucks().size());
+    for (const TruckAsset* truck : Database::Trucks())
+        if (!Database::IsTruckUnlocked(truck->OID) && missing-- > 0) Database::SetUnlockedTruck(truck->OID);
+}
+
+Task<> Own(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say truck, cash or level, and a number");
+    co_await Started();
+    const int number = std::stoi(words[1]);
+    if (words[0] == "truck") {
+        Database::SetUnlockedTruck(number);
+        Database::profile->truck = number;
+    } else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
+    else if (words[0] == "trucks") OwnTrucks(number);
+    else if (words[0] == "level") Database::SetUnlockedLevel(number);
+    else if (words[0] == "events") WinEvents(number);
+    else throw ArgumentError("Nobody can own " + words[0]);
+    Database::SaveProfile();
+}
+
+Task<> EnterMode(Words words) {
+    const auto entrance = std::ranges::find(kEntrances, words.empty() ? "" : words[0], &Entrance::name);
+    if (entrance == std::end(kEntrances)) throw ArgumentError("Say the name of a mode");
+    co_await Started();
+    co_await GameModeMachine::Instance()->ChangeModeAsync(entrance->make(words.size() > 1 ? std::stoi(words[1]) : 1));
+}
+
+Task<> ExpectCash(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say the least and the most");
+    co_await Started();
+    const int cash = Database::profile->cash();
+    if (cash < std::stoi(words[0]) || cash > std::stoi(words[1])) throw Error("The player has " + std::to_string(cash));
+}
+
+const TourStep own{"own", &Own}, enterMode{"enter mode", &EnterMode}, expectCash{"expect cash", &ExpectCash};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,35 @@
+// For tours that have a backend, which tools/tours starts for those with a line "// backend".
+//     keep pace       from here on the game's clock does not outrun the server's, or every call would time out
+//     join Anna       as a new player of that name; whoever was signed in is signed out
+
+#include <thread>
+
+#include "engine/core/tour.h"
+#include "game/online/backend/connection.h"
+#include "game/online/backend/registration.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Task<> SlowDown() {
+    for (;; co_await NextFrame()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+Task<> KeepPace(std::vector<std::string>) {
+    SlowDown().Forget();
+    co_return;
+}
+
+Task<> Join(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say a name");
+    co_await ParseUtil::InitializeParse();
+    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync(false);
+    (co_await ParseAccountAPI::RegisterNewUserAsync(words[0] + "@example.org", words[0], "only on a tour", false)).Throw();
+}
+
+const TourStep keepPace{"keep pace", &KeepPace}, join{"join", &Join};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,216 @@
+#include "game/replay/director/commentary/commentary.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "engine/audio/sound_file.h"
+#include "engine/types/type.h"
+#include "game/data/store/settings.h"
+#include "game/framework/collections/stable_sort.h"
+#include "game/framework/localization/language.h"
+#include "game/replay/music/catalogue.h"
+
+using namespace engine;
+
+namespace game::ReplayCommentary {
+
+struct VoiceManifest {
+    std::map<std::string, Take> Clips;  // by path, below the language's folder
+
+    static void Describe(Type<VoiceManifest>& t) {
+        t.Name("ReplayCommentary.VoiceManifest"), t.Field("clips", &VoiceManifest::Clips);
+    }
+};
+
+namespace {
+
+using Database::SystemPropertyEnum;
+
+constexpr std::string_view kVoicePrefix = "voice:", kExchangeFolder = "exchanges/";
+constexpr std::size_t kRememberedReplays = 5;
+
+const Script& Load() { return Catalogue<Script>("Replay/ReplayCommentary", Parse); }
+
+struct Voices {
+    std::string language, folder;  // no folder: there are none
+    Ref<TextAsset> source;
+    std::map<std::string, Take> takes;
+
+    bool TakeFrom(const std::string& candidate) {
+        source = Assets::Load<TextAsset>("Replay/Voice/" + candidate + "/manifest");
+        if (!source) return false;
+        auto manifest = FromJson<VoiceManifest>(source->Text());
+        for (auto& [path, take] : manifest.Clips) {
+            if (!path.starts_with(kExchangeFolder)) continue;
+            if (take.ExchangeId.empty()) take.ExchangeId = path.substr(0, path.rfind('.')).substr(kExchangeFolder.size());
+            StableSort(take.Turns, {}, &TakeTurn::Start);
+            takes[take.ExchangeId] = take;
+        }
+        folder = "Replay/Voice/" + candidate + "/";
+        return true;
+    }
+};
+
+const Voices& CurrentVoices() {
+    static std::optional<Voices> voices;
+    std::string language(Language::ISOCode());
+    for (char& letter : language) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    if (!voices || voices->language != language || !voices->source) {
+        voices.emplace().language = language;
+        if (!voices->TakeFrom(language)) voices->TakeFrom("en");
+    }
+    return *voices;
+}
+
+// A line for each replay, the oldest first: its id, then its keys.
+std::vector<std::string> VoiceHistory(std::string_view exceptReplay) {
+    const auto stored = Database::GetSystemProperty(SystemPropertyEnum::ReplayVoicesHeard);
+    std::vector<std::string> lines;
+    if (stored)
+        for (const auto letters : std::views::split(stored->valString, '\n'))
+            if (const std::string_view line(letters); !line.empty() && line.substr(0, line.find(' ')) != exceptReplay)
+                lines.emplace_back(line);
+    return lines;
+}
+
+}  // namespace
+
+bool Exchange::HasTag(std::string_view tag) const { return std::ranges::count(Tags, tag); }
+
+bool Exchange::AllowsMode(std::string_view mode) const {
+    return Modes.empty() || std::ranges::count(Modes, "any") || std::ranges::count(Modes, mode);
+}
+
+bool Take::Fits(const Exchange& exchange) const {
+    const auto namesALine = [&](const TakeTurn& turn) { return turn.Index >= 0 && turn.Index < std::ssize(exchange.Turns); };
+    return Duration > 0 && !Turns.empty() && std::ranges::all_of(Turns, namesALine);
+}
+
+Pairing Script::DefaultBooth() const {
+    for (const Pairing& booth : Booths)
+        if (Personas.contains(booth.Pbp) && Personas.contains(booth.Color)) return booth;
+    const auto firstInRole = [&](std::string_view role) {
+        const auto found = std::ranges::find(Personas, role, [](const auto& entry) { return entry.second.Role; });
+        return found == Personas.end() ? "" : found->first;
+    };
+    return {firstInRole("pbp"), firstInRole("color")};
+}
+
+Script Parse(std::string_view json) {
+    Script script = FromJson<Script>(json);
+    for (Exchange& exchange : script.Exchanges) {
+        std::erase_if(exchange.Turns, [](const Line& line) { return line.Text.empty(); });
+        for (int index = 0; Line & line : exchange.Turns) {
+            if (line.Id.empty()) line.Id = exchange.Id + "_t" + std::to_string(index);
+            index++;
+        }
+    }
+    return script;
+}
+
+std::span<const Exchange> Exchanges() { return Load().Exchanges; }
+Pairing DefaultBooth() { return Load().DefaultBooth(); }
+
+const Persona* FindPersona(const std::string& id) {
+    const auto found = Load().Personas.find(id);
+    return found == Load().Personas.end() ? nullptr : &found->second;
+}
+
+void Seat(ReplayEdit& edit) {
+    if (edit.Commentary.Pbp == ReplayBooth::None) edit.CommentaryOn = false;
+    const Pairing booth = DefaultBooth();
+    edit.Commentary = {booth.Pbp, booth.Color};
+}
+
+// ---- Voices
+
+const Take* FindTake(const std::string& exchangeId) {
+    const auto& takes = CurrentVoices().takes;
+    const auto found = takes.find(exchangeId);
+    return found == takes.end() ? nullptr : &found->second;
+}
+
+std::string_view VoiceKey(std::string_view sound) {
+    return sound.starts_with(kVoicePrefix) ? sound.substr(kVoicePrefix.size()) : "";
+}
+
+Task<Response<Ref<AudioClip>>> ResolveVoice(std::string sound, Cancel cancel) {
+    const std::string folder = CurrentVoices().folder, key(VoiceKey(sound));
+    if (folder.empty() || key.empty()) co_return Error("No commentator voice for " + sound);
+    const Ref<AudioClip> asset = co_await Assets::LoadLater<AudioClip>(folder + key);
+    if (cancel.Requested()) co_return Cancelled();
+    if (!asset) co_return Error("Missing commentator clip " + key);
+    std::vector<float> samples(std::size_t(asset->Frames()) * asset->Channels());
+    if (samples.empty() || !asset->Read(0, samples)) co_return Error("Unreadable commentator clip " + key);
+    AudioClip& copy = AudioClip::Create(key, asset->Frames(), asset->Channels(), asset->Rate());
+    copy.Write(0, samples);
+    co_return Ref<AudioClip>(&copy);
+}
+
+// ---- Settings
+
+bool Muted() {
+    const auto stored = Database::GetSystemProperty(SystemPropertyEnum::ReplayCommentaryOff);
+    return stored && stored->valBool;
+}
+
+void SetMuted(bool muted) { Database::SetSystemProperty(SystemPropertyEnum::ReplayCommentaryOff, muted); }
+
+std::set<std::string> RecentVoices(std::string_view replayId) {
+    std::set<std::string> keys;
+    for (const std::string& line : VoiceHistory(replayId))
+        for (const auto key : std::views::split(line, ' ') | std::views::drop(1)) keys.emplace(std::string_view(key));
+    return keys;
+}
+
+void RememberVoices(std::string_view replayId, const std::set<std::string>& heard) {
+    const std::vector<std::string> older = VoiceHistory(replayId);
+    std::string text;
+    for (const std::string& line : std::span(older).last(std::min(older.size(), kRememberedReplays - 1)))
+        text += line + "\n";
+    text += replayId;
+    for (const std::string& key : heard) text += " " + key;
+    Database::SetSystemProperty(SystemPropertyEnum::ReplayVoicesHeard, std::string_view(text));
+}
+
+// ---- The keys of the files
+
+void Persona::Describe(Type<Persona>& t) {
+    t.Name("ReplayCommentary.Persona");
+    t.Field("name", &Persona::Name), t.Field("role", &Persona::Role), t.Field("color", &Persona::Hex);
+}
+
+void Pairing::Describe(Type<Pairing>& t) {
+    t.Name("ReplayCommentary.Pairing");
+    t.Field("pbp", &Pairing::Pbp), t.Field("color", &Pairing::Color);
+}
+
+void Line::Describe(Type<Line>& t) {
+    t.Name("ReplayCommentary.Line");
+    t.Field("id", &Line::Id), t.Field("speaker", &Line::Speaker), t.Field("persona", &Line::Persona),
+        t.Field("text", &Line::Text);
+}
+
+void Exchange::Describe(Type<Exchange>& t) {
+    t.Name("ReplayCommentary.Exchange");
+    t.Field("id", &Exchange::Id), t.Field("tags", &Exchange::Tags), t.Field("intensity", &Exchange::Intensity);
+    t.Field("modes", &Exchange::Modes), t.Field("lines", &Exchange::Turns);
+}
+
+void Script::Describe(Type<Script>& t) {
+    t.Name("ReplayCommentary.Script");
+    t.Field("personas", &Script::Personas), t.Field("booths", &Script::Booths), t.Field("exchanges", &Script::Exchanges);
+}
+
+void TakeTurn::Describe(Type<TakeTurn>& t) {
+    t.Name("ReplayCommentary.TakeTurn");
+    t.Field("index", &TakeTurn::Index), t.Field("persona", &TakeTurn::Persona), t.Field("speaker", &TakeTurn::Speaker);
+    t.Field("start", &TakeTurn::Start), t.Field("end", &TakeTurn::End);
+}
+
+void Take::Describe(Type<Take>& t) {
+    t.Name("ReplayCommentary.Take");
+    t.Field("exchangeId", &Take::ExchangeId), t.Field("durationSeconds", &Take::Duration), t.Field("turns", &Take::Turns);
+}
+
+}  // namespace game::ReplayCommentary

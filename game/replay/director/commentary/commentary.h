@@ -1,0 +1,100 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/audio/clip.h"
+#include "game/framework/core/response.h"
+#include "game/replay/edit/replay_edit.h"
+
+// What the commentary is made of: the script in content/Replay/ReplayCommentary.json, and recordings of it, if a language
+// has them in Replay/Voice/<language>/. Main thread.
+namespace game::ReplayCommentary {
+
+struct Persona {
+    std::string Name, Role;  // "pbp" calls the action, "color" has the opinions
+    std::string Hex;
+
+    engine::Colour Tint() const { return engine::Colour::FromHex(Hex).value_or(engine::Colour::White()); }
+    static void Describe(engine::Type<Persona>&);
+};
+
+struct Pairing {
+    std::string Pbp, Color;
+
+    static void Describe(engine::Type<Pairing>&);
+};
+
+struct Line {
+    std::string Id, Speaker = "pbp";
+    std::string Persona;  // if it is written for one of them
+    std::string Text;
+
+    static void Describe(engine::Type<Line>&);
+};
+
+// A few lines that belong together.
+struct Exchange {
+    std::string Id;
+    std::vector<std::string> Tags;
+    int Intensity = 1;  // up to 3
+    std::vector<std::string> Modes;
+    std::vector<Line> Turns;
+
+    bool HasTag(std::string_view) const;
+    bool AllowsMode(std::string_view) const;
+    static void Describe(engine::Type<Exchange>&);
+};
+
+struct Script {
+    std::map<std::string, Persona> Personas;
+    std::vector<Pairing> Booths;
+    std::vector<Exchange> Exchanges;
+
+    Pairing DefaultBooth() const;  // a seat that nobody can take is empty
+    static void Describe(engine::Type<Script>&);
+};
+
+// Where a line lies in a recording, in seconds.
+struct TakeTurn {
+    int Index = 0;
+    std::string Persona, Speaker;
+    float Start = 0, End = 0;
+
+    static void Describe(engine::Type<TakeTurn>&);
+};
+
+// The recording of an exchange.
+struct Take {
+    std::string ExchangeId;
+    float Duration = 0;
+    std::vector<TakeTurn> Turns;  // by start
+
+    std::string Key() const { return "exchanges/" + ExchangeId; }
+    std::string Sound() const { return "voice:" + Key(); }
+    bool Fits(const Exchange&) const;
+    static void Describe(engine::Type<Take>&);
+};
+
+Script Parse(std::string_view json);  // throws FormatError
+std::span<const Exchange> Exchanges();
+Pairing DefaultBooth();
+const Persona* FindPersona(const std::string& id);  // nullptr: there is none
+void Seat(ReplayEdit&);                             // the default booth, in place of any other
+
+const Take* FindTake(const std::string& exchangeId);  // in the player's language, else in English; nullptr: in neither
+std::string_view VoiceKey(std::string_view sound);    // empty: it is no take
+engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound,
+                                                                    engine::Cancel);  // the caller's to destroy
+
+// Kept in the save store.
+bool Muted();
+void SetMuted(bool);
+std::set<std::string> RecentVoices(std::string_view replayId);  // keys heard in the last replays but this one
+void RememberVoices(std::string_view replayId, const std::set<std::string>& heard);
+
+}  // namespace game::ReplayCommentary

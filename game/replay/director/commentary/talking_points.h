@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/replay/director/commentary/tags.h"
+#include "game/replay/director/cutting/direction.h"
+
+namespace game::directing {
+
+struct Highlight {
+    float Time;  // from when it may be talked about
+    float At;    // the instant itself, which must be on camera
+    float Score;
+    directing::Tags Tags;
+    int Subject;
+    int Rank;  // 1 notable, 2 big, 3 the climax
+};
+
+// The three things that are most worth a word, far enough apart and no two alike. By time.
+std::vector<Highlight> Highlights(const Direction&);
+
+}  // namespace game::directing

@@ -1,0 +1,140 @@
+#include "game/replay/director/cutting/crowd.h"
+
+#include <algorithm>
+
+#include "game/replay/director/chance.h"
+#include "game/replay/director/commentary/tags.h"
+#include "game/replay/director/cutting/graphics.h"
+#include "game/replay/director/cutting/sounds.h"
+#include "game/replay/director/easing.h"
+
+using engine::Lerp;
+
+namespace game::directing {
+namespace {
+
+constexpr float kCrowdIdle = 0.35f, kCrowdQuiet = 0.2f, kCrowdHush = 0.15f;
+constexpr float kCrowdQuietAfter = 6, kCrowdQuietFade = 4, kCrowdAttack = 0.6f, kCrowdRelease = 2.5f;
+constexpr float kCrowdSwellMin = 0.7f, kCrowdSwellGap = 5, kCrowdSwellVolume = 0.75f, kCrowdFinishLead = 2;
+constexpr std::string_view kBalanceTricks[] = {"slap_wheelie", "bicycle", "stoppie", "moonwalk", "walk_it", "pogo"};
+
+using Sounds = std::vector<std::string>;
+
+const Sounds kCrowdSwells{"crowd_cheer_2", "crowd_cheer_4", "crowd_cheer_5",
+                          "crowd_cheer_6", "crowd_cheer_7", "crowd_applause_cheers"};
+
+struct CrowdReaction {
+    float level;
+    std::vector<Sounds> groups;  // one of each, one after the other
+};
+
+const CrowdReaction kAww{0.3f, {Sounds{"crowd_aww", "crowd_aww_3"}}};
+const CrowdReaction kPolite{0.45f, {Sounds{"crowd_applause_soft"}}};
+const CrowdReaction kSolid{0.75f, {Sounds{"crowd_cheer_applause", "crowd_applause"}}};
+const CrowdReaction kHuge{1, {Sounds{"crowd_stadium", "crowd_stadium_2"}, Sounds{"crowd_applause_big"}}};
+
+float CrowdMomentLevel(MomentKind kind, float weight) {
+    switch (kind) {
+        case MomentKind::Jump: return Lerp(0.55f, 0.95f, weight);
+        case MomentKind::Battle: return Lerp(0.55f, 0.85f, weight);
+        case MomentKind::Impact:
+        case MomentKind::Collision: return Lerp(0.5f, 0.8f, weight);
+        case MomentKind::Overtake: return Lerp(0.65f, 0.9f, weight);
+        case MomentKind::Trick: return Lerp(0.6f, 0.95f, weight);
+        case MomentKind::Wreck: return 0.85f;
+        case MomentKind::NearMiss: return 0.55f;
+        default: return 0.45f;
+    }
+}
+
+CrowdCue CueFor(const Direction& d, const Moment& m) {
+    if (m.Kind == MomentKind::Trick && std::ranges::count(kBalanceTricks, m.Trick))
+        return {m.Time, std::max(m.Duration, 1.f), kCrowdHush};
+    const float top = std::ranges::max(d.picked, {}, &Moment::Score).Score;
+    float level = &m == d.climax ? 1 : CrowdMomentLevel(m.Kind, top > 0 ? m.Score / top : 0);
+    if (!m.IsJump()) return {m.Time, std::clamp(m.Duration, 0.5f, 2.f), level};
+    if (m.Flips == 0) level = CrowdMomentLevel(m.Kind, float(m.AirSize() - 1) / 2);
+    const float apex = std::max(m.Time, m.ApexTime);
+    return {apex, m.End() - apex + 0.5f, level};
+}
+
+const CrowdReaction& CrowdReactionFor(const Direction& d) {
+    constexpr float kCrowdWreckedTail = 8, kCrowdGoodShare = 0.8f;
+    const ReplayMeta& meta = d.Meta();
+    const FinalScores scores(d.set);
+    const auto endsWrecked = [&](const Moment& m) {
+        return m.Kind == MomentKind::Wreck && m.Truck == d.set.focusTruck && m.Time >= d.end - kCrowdWreckedTail;
+    };
+    if (meta.Dnf) return kAww;
+    if (scores.newLeader || meta.Placement == 1) return kHuge;
+    if (std::ranges::any_of(d.picked, endsWrecked)) return kAww;
+    if (meta.Placement >= 1) return meta.Placement < std::min(meta.Racers, 4) ? kSolid : kPolite;
+    return scores.mine >= 1 && float(scores.mine) >= kCrowdGoodShare * float(scores.bestOther) ? kSolid : kPolite;
+}
+
+// A swell wins over a hush.
+float LevelAt(std::span<const CrowdCue> cues, float start, float t) {
+    float lastActive = start;
+    for (const CrowdCue& cue : cues)
+        if (cue.Time <= t) lastActive = std::max(lastActive, cue.Time + cue.Hold);
+    const float base = Lerp(kCrowdIdle, kCrowdQuiet, SmoothStep((t - lastActive - kCrowdQuietAfter) / kCrowdQuietFade));
+    float high = base, low = base;
+    for (const CrowdCue& cue : cues) {
+        const float level = Lerp(base, cue.Level, Swell(t - cue.Time, kCrowdAttack, cue.Hold, kCrowdRelease));
+        high = std::max(high, level), low = std::min(low, level);
+    }
+    return high > base ? high : low;
+}
+
+bool IsStraight(std::span<const ReplayCrowdKey> keys) {
+    constexpr float kCrowdTolerance = 0.01f;
+    const ReplayCrowdKey &a = keys.front(), &b = keys.back();
+    return std::ranges::all_of(keys, [&](const ReplayCrowdKey& key) {
+        return std::abs(key.Level - Lerp(a.Level, b.Level, (key.Time - a.Time) / (b.Time - a.Time))) <= kCrowdTolerance;
+    });
+}
+
+}  // namespace
+
+std::vector<ReplayCrowdKey> CrowdEnvelope(std::span<const CrowdCue> cues, float start, float end) {
+    constexpr float kCrowdStep = 0.25f;
+    if (start >= end) return {};
+    const auto rounded = [](float x) { return std::nearbyint(x * 1000) / 1000; };
+    std::vector<ReplayCrowdKey> all;
+    for (int i = 0; float(i) <= std::ceil((end - start) / kCrowdStep); i++) {
+        const float t = std::min(start + kCrowdStep * i, end);
+        all.push_back({rounded(t), rounded(LevelAt(cues, start, t))});
+    }
+    std::vector<ReplayCrowdKey> kept{all.front()};
+    for (auto from = all.begin(), key = from + 1; key != all.end(); ++key)
+        if (key + 1 == all.end() || !IsStraight({from, key + 2})) kept.push_back(*key), from = key;
+    return kept;
+}
+
+void AddCrowd(Direction& d) {
+    engine::Random random(StableHash("crowd/" + d.Meta().Id));
+    const auto sound = [&](std::string id, float time, float volume) {
+        d.edit.CrowdSounds.push_back({.Time = time, .Sound = std::move(id), .Volume = volume, .Auto = true});
+    };
+    std::vector<CrowdCue> cues;
+    SoundBag swells(kCrowdSwells);
+    float lastSwell = -engine::kInfinity;
+    for (const Moment& m : d.picked) {
+        const CrowdCue cue = cues.emplace_back(CueFor(d, m));
+        if (!m.IsHit() && cue.Level >= kCrowdSwellMin && cue.Time - lastSwell >= kCrowdSwellGap &&
+            cue.Time < d.end - kCrowdFinishLead)
+            sound(swells.Draw(random), lastSwell = cue.Time, kCrowdSwellVolume);
+    }
+
+    float verdict = d.end - kCrowdFinishLead;
+    for (const ReplayOverlay& overlay : d.edit.Overlays)
+        if (overlay.Auto && IsEndGraphic(overlay)) verdict = std::min(verdict, overlay.Start);
+    verdict = std::max(verdict, d.start);
+    const CrowdReaction& reaction = CrowdReactionFor(d);
+    cues.push_back({verdict, d.end - verdict, reaction.level});
+    for (int i = 0; const Sounds& group : reaction.groups)
+        sound(group[random.Range(0, int(group.size()))], verdict + 0.5f * i, 1 - 0.1f * i), i++;
+    d.edit.Crowd = CrowdEnvelope(cues, d.start, d.end);
+}
+
+}  // namespace game::directing

@@ -1,0 +1,241 @@
+#include "game/replay/director/cutting/graphics.h"
+
+#include <algorithm>
+
+#include "game/framework/collections/stable_sort.h"
+#include "game/replay/director/filming/framing_checks.h"
+#include "game/replay/director/filming/operator_state.h"
+
+namespace game::directing {
+namespace {
+
+using Kind = ReplayOverlayKind;
+
+constexpr Vec2 kCentre{0.5f, 0.5f}, kLowerThirdPosition{0.27f, 0.835f}, kBadgePosition{0.13f, 0.065f};
+constexpr Vec2 kScorebugPosition{0.2f, 0.08f}, kPipPosition{0.8f, 0.74f}, kLeftPipPosition{0.2f, 0.74f};
+constexpr Vec2 kRaceBoardPosition{0.5f, 0.85f};  // it is up while the trucks cross the line, in the middle of the picture
+
+// Seconds of playback.
+constexpr float kOpenDelay = 0.9f, kOpenHold = 3, kOpenLaunchLead = 0.6f, kMinGraphic = 1;
+constexpr float kLowerThirdDelay = 0.6f, kLowerThirdHold = 3, kDriverCardHold = 2.5f, kDriverCardSpacing = 8;
+constexpr float kBadgeDelay = 0.2f, kBadgeHold = 2, kShortestScorebug = 2;
+constexpr float kRaceBoardHold = 4, kStandingsHold = 5, kScoreHold = 2.5f;
+
+ReplayOverlay Showing(std::string stat, ReplayOverlay overlay) {
+    overlay.Stat = std::move(stat);
+    return overlay;
+}
+
+class Graphics {
+public:
+    explicit Graphics(Direction& d) : d_(d), edit_(d.edit), focus_(d.set.focusTruck) {}
+
+    void Add() {
+        AddOpening();
+        AddEnding();
+        AddDriverCards();
+        AddBadges();
+        AddScorebugs();
+    }
+
+private:
+    void AddBranded(ReplayOverlay overlay) {
+        if (!d_.Meta().LeagueLogoUrl.empty()) overlay.Logo = "league";
+        if (overlay.End > overlay.Start) edit_.Overlays.push_back(std::move(overlay));
+    }
+
+    // A title while the trucks wait; if they do not, only the driver's name.
+    void AddOpening() {
+        const float from = d_.After(d_.start, kOpenDelay);
+        const float to = std::min(d_.After(from, kOpenHold), d_.Before(d_.LaunchTime(), kOpenLaunchLead));
+        if (to > from && edit_.PlaybackTime(from, to) >= kMinGraphic) {
+            ReplayOverlay title = Showing("Open", NewOverlay(Kind::Live, "", from, to, kCentre, 5));
+            title.Truck = focus_, title.In = ReplayOverlayAnim::None;
+            AddBranded(title);
+            openingEnd_ = scorebugFrom_ = lastCard_ = to;
+        } else {
+            openingEnd_ = d_.After(d_.start, kDriverCardHold), scorebugFrom_ = d_.start;
+            lastCard_ = d_.After(d_.start, kLowerThirdDelay);
+            AddBranded(DriverCard(lastCard_, d_.After(lastCard_, kLowerThirdHold), -1));
+        }
+    }
+
+    void AddEnding() {
+        const ReplayMeta& meta = d_.Meta();
+        const bool standings = !meta.Standings.empty(), score = !standings && (meta.Placement > 0 || meta.Score >= 1);
+        const bool raced = d_.Recording().PositionAt(focus_, d_.end) > 0;
+        const float last = d_.Before(d_.end, standings ? kStandingsHold : score ? kScoreHold : 0);
+        endingFrom_ = raced ? d_.Before(last, kRaceBoardHold) : last;
+        if (endingFrom_ <= openingEnd_) return void(endingFrom_ = d_.end);
+        if (raced) {
+            AddInsets();
+            AddBranded(Showing("Race", NewOverlay(Kind::Board, "", endingFrom_, last, kRaceBoardPosition, 3)));
+        }
+        if (standings) AddBranded(Showing("Standings", NewOverlay(Kind::Board, "", last, d_.end, kCentre, 3)));
+        if (score)
+            edit_.Overlays.push_back(Showing(meta.Placement > 0 ? "Placement" : "Score",
+                                             NewOverlay(Kind::Stat, "score", last, d_.end, kLowerThirdPosition, 2)));
+    }
+
+    void AddDriverCards() {
+        const auto& shots = edit_.CameraRegions;
+        for (std::size_t i = 1; i < shots.size(); i++) {
+            const float cut = shots[i].Start;
+            if (shots[i].Truck == shots[i - 1].Truck || cut >= endingFrom_) continue;
+            if (cut < lastCard_ || edit_.PlaybackTime(lastCard_, cut) < kDriverCardSpacing) continue;
+            AddBranded(DriverCard(cut, ShiftPlayback(edit_, cut, kDriverCardHold, endingFrom_), shots[i].Truck));
+            lastCard_ = cut;
+        }
+    }
+
+    // The run's records, each where it was set.
+    void AddBadges() {
+        constexpr float kComboWindow = 5;
+        int busiest = 2;  // a combo has at least three moments
+        const Moment *jump = nullptr, *hit = nullptr, *combo = nullptr;
+        for (const Moment& m : d_.picked) {
+            if (m.Truck != focus_) continue;
+            if (m.IsJump() && (!jump || m.Height > jump->Height)) jump = &m;
+            if (m.IsHit() && (!hit || m.Score > hit->Score)) hit = &m;
+            const int recent = int(std::ranges::count_if(d_.picked, [&](const Moment& other) {
+                return other.Truck == focus_ && other.Time > m.Time - kComboWindow && other.Time <= m.Time;
+            }));
+            if (recent > busiest) busiest = recent, combo = &m;
+        }
+        if (jump && d_.Meta().HighestJump > 0) AddBadge("HighestJump", jump->End());
+        if (hit && d_.Meta().BiggestDamage > 0) AddBadge("BiggestDamage", hit->Time);
+        if (combo && d_.Meta().BestCombo > 1) AddBadge("BestCombo", combo->Time);
+    }
+
+    void AddBadge(std::string stat, float time) {
+        const float from = d_.After(time, kBadgeDelay), to = d_.After(from, kBadgeHold);
+        const auto overlaps = [&](const Span& other) { return other.second > from && other.first < to; };
+        if (to <= from || from < openingEnd_ || to > endingFrom_ || std::ranges::any_of(badges_, overlaps)) return;
+        badges_.emplace_back(from, to);
+        edit_.Overlays.push_back(
+            Showing(std::move(stat), NewOverlay(Kind::Stat, "stat_badge", from, to, kBadgePosition, 1)));
+    }
+
+    // It shares its corner with the badges, and gives way to them.
+    void AddScorebugs() {
+        bool countdown = false;
+        if (std::isnan(d_.Recording().ClockAt(d_.start, countdown)) && d_.Recording().ScoreAt(focus_, d_.end) < 1) return;
+        std::ranges::sort(badges_);
+        badges_.emplace_back(d_.end, d_.end);
+        float from = scorebugFrom_;
+        for (const auto& [to, next] : badges_) {
+            if (to > from && edit_.PlaybackTime(from, to) >= kShortestScorebug)
+                edit_.Overlays.push_back(Showing("Scorebug", NewOverlay(Kind::Live, "", from, to, kScorebugPosition, 0)));
+            from = next;
+        }
+    }
+
+    // While the cameras stay on one truck, a rival that is close gets a small picture.
+    void AddInsets() {
+        constexpr float kPipMinRun = 3;
+        constexpr int kPipMax = 3;
+        const auto& shots = edit_.CameraRegions;
+        int insets = 0;
+        for (auto first = shots.begin(); first != shots.end() && insets < kPipMax;) {
+            const auto next = std::find_if(first, shots.end(), [&](const auto& shot) { return shot.Truck != first->Truck; });
+            const float from = std::max(first->Start, openingEnd_), to = std::min(next[-1].End, endingFrom_);
+            if (to > from && edit_.PlaybackTime(from, to) >= kPipMinRun) insets += AddInset(first->Truck, from, to);
+            first = next;
+        }
+    }
+
+    bool AddInset(int truck, float from, float to) {
+        constexpr float kPipSettle = 1, kPipStep = 0.5f, kPipHold = 3.5f, kPipSpacing = 8, kPipRivalDistance = 30,
+                        kPipScale = 0.32f;
+        const Footage& footage = d_.set.footage;
+        for (float t = ShiftPlayback(edit_, from, kPipSettle, to); t < to; t += kPipStep) {
+            const int rival = footage.Partner(truck, t);
+            if (rival == truck || (lastInset_ && edit_.PlaybackTime(*lastInset_, t) < kPipSpacing)) continue;
+            if (Distance(footage.Position(truck, t), footage.Position(rival, t)) > kPipRivalDistance) continue;
+            ReplayOverlay inset =
+                NewOverlay(Kind::Camera, "chase", t, ShiftPlayback(edit_, t, kPipHold, to), kPipPosition, 1);
+            inset.Truck = rival, inset.Scale = kPipScale;
+            edit_.Overlays.push_back(inset);
+            lastInset_ = t;
+            return true;
+        }
+        return false;
+    }
+
+    using Span = std::pair<float, float>;
+
+    const Direction& d_;
+    ReplayEdit& edit_;
+    const int focus_;
+    float openingEnd_ = 0, scorebugFrom_ = 0, lastCard_ = 0, endingFrom_ = 0;
+    std::optional<float> lastInset_;
+    std::vector<Span> badges_;
+};
+
+bool TruckIsLowRight(const Direction& d, float from, float to) {
+    OperatorState camera;
+    for (float t = from; t < to; t += 0.25f)
+        if (const ReplayCameraRegion* shot = d.edit.RegionAt(t)) {
+            const View view = camera.Operate(d.set, t, {shot->Mode, shot->Truck, shot});
+            const TruckFraming truck = MeasureFraming(d.set, shot->Truck, t, view);
+            if (truck.Centre.x > 0.6f && truck.Centre.y - truck.Height / 2 < 0.42f) return true;
+        }
+    return false;
+}
+
+bool InBottomBand(const ReplayOverlay& overlay) {
+    return overlay.Auto && (overlay.Stat == "Driver" || overlay.Template == "score");
+}
+
+}  // namespace
+
+ReplayOverlay NewOverlay(Kind kind, std::string layout, float start, float end, Vec2 position, int layer) {
+    return {.Start = start,
+            .End = end,
+            .Kind = kind,
+            .Template = std::move(layout),
+            .Position = position,
+            .In = ReplayOverlayAnim::Wipe,
+            .Out = ReplayOverlayAnim::Wipe,
+            .Layer = layer,
+            .Auto = true};
+}
+
+ReplayOverlay DriverCard(float start, float end, int truck) {
+    ReplayOverlay card = Showing("Driver", NewOverlay(Kind::Live, "", start, end, kLowerThirdPosition, 1));
+    card.Truck = truck;
+    return card;
+}
+
+bool IsEndGraphic(const ReplayOverlay& overlay) {
+    return (overlay.Kind == Kind::Board && overlay.Stat == "Standings") || overlay.Template == "score";
+}
+
+void AddOverlays(Direction& d) { Graphics(d).Add(); }
+
+void MoveInsetsOffTheTruck(Direction& d) {
+    for (ReplayOverlay& inset : d.edit.Overlays) {
+        if (!inset.Auto || inset.Kind != Kind::Camera) continue;
+        const auto isThere = [&](const ReplayOverlay& card) {
+            return InBottomBand(card) && card.Start < inset.End && card.End > inset.Start;
+        };
+        if (std::ranges::none_of(d.edit.Overlays, isThere) && TruckIsLowRight(d, inset.Start, inset.End))
+            inset.Position = kLeftPipPosition;
+    }
+}
+
+void ShareBottomBand(ReplayEdit& edit) {
+    std::vector<ReplayOverlay*> band;
+    for (ReplayOverlay& overlay : edit.Overlays)
+        if (InBottomBand(overlay)) band.push_back(&overlay);
+    StableSort(band, {}, &ReplayOverlay::Start);
+    for (std::size_t i = 1; i < band.size(); i++) {
+        ReplayOverlay& earlier = *band[i - 1];
+        if (earlier.End > band[i]->Start)
+            earlier.End = edit.PlaybackTime(earlier.Start, band[i]->Start) < kMinGraphic ? earlier.Start : band[i]->Start;
+    }
+    std::erase_if(edit.Overlays,
+                  [](const ReplayOverlay& overlay) { return InBottomBand(overlay) && overlay.End <= overlay.Start; });
+}
+
+}  // namespace game::directing

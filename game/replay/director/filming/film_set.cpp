@@ -1,0 +1,32 @@
+#include "game/replay/director/filming/film_set.h"
+
+#include "game/framework/util/words.h"
+#include "game/replay/director/chance.h"
+
+namespace game::directing {
+
+FilmSet::FilmSet(const ReplayRecording& recording, const Lens& lens, Vec3 cameraAt)
+    : footage(recording), lens(lens), arena(footage, cameraAt) {
+    for (int truck = 0; truck < footage.TruckCount(); truck++)
+        if (recording.Trucks[truck].IsPlayer) focusTruck = truck;
+    const std::string mode = InCapitals(recording.Meta.GameMode);
+    racing = mode.contains("DRAG") || mode.contains("RACE") || recording.PositionAt(focusTruck, recording.Duration()) > 0;
+    salt = float(StableHash(recording.Meta.Id) & 0xFFFF) * 0.0137f;
+    FindFlights();
+}
+
+FilmSet FilmSet::ForRound(const ReplayRecording& round) const {
+    FilmSet set = *this;
+    set.footage = Footage(round);
+    const auto player = std::ranges::find_if(round.Trucks, &ReplayTruck::IsPlayer);
+    set.focusTruck = player == round.Trucks.end() ? 0 : int(player - round.Trucks.begin());
+    set.FindFlights();
+    return set;
+}
+
+void FilmSet::FindFlights() {
+    flights.clear();
+    for (int truck = 0; truck < footage.TruckCount(); truck++) FindAir(footage, truck, flights);
+}
+
+}  // namespace game::directing

@@ -1,0 +1,117 @@
+#include "game/replay/director/filming/framing_checks.h"
+
+#include "game/replay/director/filming/operator_state.h"
+#include "game/replay/director/filming/sight.h"
+
+using namespace engine;
+
+namespace game::directing {
+namespace {
+
+constexpr float kFramingStep = 0.2f, kLeaveHold = 0.3f;
+constexpr float kMaxShotPitch = 30, kFramedFloor = 0.85f, kMinCutAngle = 30;
+constexpr Vec3 kSightPoints[] = {{0, 0, 0}, {0.6f, 0, 0}, {-0.6f, 0, 0}, {0, 0.4f, 0.6f}, {0, 0.4f, -0.6f}};
+
+// What the line meets close to the truck is the truck, or what it stands on.
+int CountOccluded(const Pose& truck, Vec3 camera) {
+    const Bounds own{kTruckBox.centre, kTruckBox.half + Vec3::One() / 2};
+    return int(std::ranges::count_if(kSightPoints, [&](Vec3 point) {
+        const auto met = FirstInSight(camera, truck * (kTruckBox.centre + point * kTruckBox.half));
+        return met && !own.Contains(Inverse(truck.rotation) * (*met - truck.position));
+    }));
+}
+
+Vec3 LineOfSight(const FilmSet& set, float t, const ReplayCameraRegion& region) {
+    const Framing framing = Directed(set, t, region);
+    return framing.Aim - framing.Rig;
+}
+
+}  // namespace
+
+bool TruckFraming::Framed() const {
+    const auto clearOfEdges = [](float at) { return at >= 0.1f && at <= 0.9f; };
+    return InView >= 0.9f && Height >= 0.08f && Height <= 0.7f && clearOfEdges(Centre.x) && clearOfEdges(Centre.y) &&
+           Occluded <= 1 && Pitch <= kMaxShotPitch;
+}
+
+TruckFraming MeasureFraming(const FilmSet& set, int truck, float t, const View& view) {
+    TruckFraming framing{.Pitch = AimAngles(view.rotation * Vec3::Forward()).y};
+    const auto pose = set.footage.TruckPose(t, truck);
+    if (!pose) return framing;
+    const auto onScreen = [&, toCamera = Inverse(view.rotation),
+                           half = HalfTan(view.fov)](Vec3 local) -> std::optional<Vec2> {
+        const Vec3 seen = toCamera * (*pose * local - view.position);
+        if (seen.z <= set.lens.near) return {};
+        return (Vec2{seen.x / set.lens.aspect, seen.y} / (half * seen.z) + Vec2::One()) / 2;
+    };
+    int inFront = 0, inside = 0;
+    Vec2 low{kInfinity, kInfinity}, high = -low;
+    for (int k = 0; k < 8; k++) {
+        const auto at = onScreen(BoxCorner(k));
+        if (!at) continue;
+        inFront++, inside += Rect{0, 0, 1, 1}.Contains(*at);
+        low = {std::min(low.x, at->x), std::min(low.y, at->y)}, high = {std::max(high.x, at->x), std::max(high.y, at->y)};
+    }
+    if (inFront < 8) {
+        framing.Height = 1, framing.InView = inside / 8.f;
+    } else {
+        const Vec2 size = high - low;
+        const float shown = (Clamp01(high.x) - Clamp01(low.x)) * (Clamp01(high.y) - Clamp01(low.y));
+        framing.Height = size.y, framing.InView = size.x * size.y > 1e-6f ? shown / (size.x * size.y) : 0;
+    }
+    framing.Centre = onScreen(kTruckBox.centre).value_or(framing.Centre);
+    framing.Occluded = CountOccluded(*pose, view.position);
+    return framing;
+}
+
+Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
+    Rehearsal result;
+    OperatorState camera;
+    std::optional<float> lost;
+    int steps = 0, framed = 0;
+    for (float t = region.Start; t < region.End; t += kFramingStep, steps++) {
+        View view = camera.OperatorStepTo(set, t, {region.Mode, region.Truck, &region});
+        camera.KeepTruckInView(set, t, region.Truck, view);
+        if (camera.HoldsTruck() ? MeasureFraming(set, region.Truck, t, view).Framed()
+                                : !FirstInSight(view.position, view.position + view.rotation * Vec3::Forward() * 20)) {
+            if (result.leaves && !result.back) result.back = t;
+            framed++, lost.reset();
+        } else {
+            if (!lost) lost = t;
+            if (!result.leaves && t - *lost >= kLeaveHold) result.leaves = lost;
+        }
+    }
+    if (steps) result.share = float(framed) / float(steps);
+    return result;
+}
+
+float ShotScore(const FilmSet& set, const ReplayCameraRegion& region, const ReplayCameraRegion* previous) {
+    for (int i = 0; i < 6; i++)
+        if (AimAngles(LineOfSight(set, Lerp(region.Start, region.End, (i + 0.5f) / 6), region)).y > kMaxShotPitch)
+            return -kInfinity;
+    if (previous && Angle(LineOfSight(set, previous->End, *previous), LineOfSight(set, region.Start, region)) < kMinCutAngle)
+        return -kInfinity;
+    const float share = FramedShare(set, region).share;
+    if (share < kFramedFloor) return -kInfinity;
+    const bool crossesTheLine = previous && Sided(previous->Shot) && Sided(region.Shot) && previous->Side != region.Side;
+    return 4 * share - (crossesTheLine ? 2 : 0);
+}
+
+bool StationShot(ReplayShot shot) {
+    using enum ReplayShot;
+    return shot == Wide || shot == LowLead || shot == Air || shot == Landing || shot == Impact;
+}
+
+bool Sided(ReplayShot shot) {
+    using enum ReplayShot;
+    return shot != Chase && shot != Orbit && shot != Drone && shot != Cable && shot != Onboard;
+}
+
+bool Anchored(ReplayShot shot) { return Sided(shot) && shot != ReplayShot::TwoShot && shot != ReplayShot::Rival; }
+
+bool JudgedOnFraming(ReplayShot shot) {
+    using enum ReplayShot;
+    return shot != None && shot != Onboard && shot != Reveal && shot != Crowd;
+}
+
+}  // namespace game::directing

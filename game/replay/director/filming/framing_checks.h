@@ -1,0 +1,36 @@
+#pragma once
+
+#include "game/replay/director/filming/film_set.h"
+
+// Whether a shot makes a good picture, found out by filming it without drawing anything.
+namespace game::directing {
+
+struct TruckFraming {
+    float InView = 0;     // share of its box that is in the picture
+    float Height = 0;     // share of the picture's height
+    float Pitch = 0;      // degrees that the camera looks down
+    Vec2 Centre{-1, -1};  // 0 to 1 over the picture
+    int Occluded = 0;     // of five points on it
+
+    bool Framed() const;
+};
+
+TruckFraming MeasureFraming(const FilmSet&, int truck, float t, const View&);
+
+struct Rehearsal {
+    float share = 0;              // of the time in which the truck is framed
+    std::optional<float> leaves;  // when it is first lost for more than a blink
+    std::optional<float> back;    // and found again
+};
+
+Rehearsal FramedShare(const FilmSet&, const ReplayCameraRegion&);
+
+// Higher is better. Minus infinity: it looks down too steeply, loses its truck, or would be a jump cut from the shot before.
+float ShotScore(const FilmSet&, const ReplayCameraRegion&, const ReplayCameraRegion* previous);
+
+bool StationShot(ReplayShot);  // may be filmed from a station
+bool Anchored(ReplayShot);     // is filmed from the region's anchor
+bool Sided(ReplayShot);        // the region's side matters
+bool JudgedOnFraming(ReplayShot);
+
+}  // namespace game::directing

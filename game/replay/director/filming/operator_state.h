@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/replay/director/filming/shots.h"
+
+namespace game::directing {
+
+// What a camera is told to film.
+struct Assignment {
+    ReplayCameraMode mode;
+    int truck;
+    const ReplayCameraRegion* directed = nullptr;  // without one, the mode says how
+};
+
+// The person behind a camera: follows a framing a little late, leads the truck, and never loses it.
+class OperatorState {
+public:
+    // After a jump in time it first catches up on what came before, so the picture is the same however one got there.
+    View Operate(const FilmSet&, float t, const Assignment&);
+    // One step, without catching up and without a shaking hand.
+    View OperatorStepTo(const FilmSet&, float t, const Assignment&);
+
+    // Pulls the view in front of what would hide the focus, and lets it out again slowly.
+    void KeepInSight(const FilmSet&, float t, Vec3 focus, View&);
+    // That, and a lens wide enough for the truck.
+    void KeepTruckInView(const FilmSet&, float t, int truck, View&);
+
+    void Cut() { shot_.reset(); }
+    bool HoldsTruck() const { return holdsTruck_; }
+
+private:
+    void Follow(const Framing&, Vec3 rigLead, Vec3 aim, float seconds);
+    void HoldTruckInFrame(const FilmSet&, float t, int truck);
+    void HoldInFrame(const Lens&, Vec3 subject);
+    void AimAt(Vec3);
+    Quat Looking() const { return Quat::Euler({pitch_, yaw_, 0}); }
+
+    std::optional<uint32_t> shot_;
+    float time_ = 0;
+    CameraOperator hands_;
+    Vec3 rig_, rigVelocity_;
+    float yaw_ = 0, yawVelocity_ = 0, pitch_ = 0, pitchVelocity_ = 0, zoom_ = 60, zoomVelocity_ = 0;
+    float sightEase_ = 1, sightTime_ = 0;  // the share of the way out that is free
+    Vec3 lastDesired_;
+    bool holdsTruck_ = false;
+};
+
+inline constexpr float kSteepestPitch = 85;
+Vec2 AimAngles(Vec3 way);  // yaw, and pitch downwards
+
+}  // namespace game::directing

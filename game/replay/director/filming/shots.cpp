@@ -1,0 +1,291 @@
+#include "game/replay/director/filming/shots.h"
+
+#include <algorithm>
+
+#include "game/framework/util/vectors.h"
+#include "game/replay/director/chance.h"
+#include "game/replay/director/easing.h"
+
+using namespace engine;
+
+namespace game::directing {
+namespace {
+
+using Region = ReplayCameraRegion;
+
+constexpr CameraOperator kTripod{0, 0.22f, 0.8f, 0.04f, 0.7f};
+constexpr CameraOperator kCameraCar{0.5f, 0.08f, 0.5f, 0.12f, 2.5f};
+constexpr CameraOperator kCableCam{0.8f, 0.12f, 0.8f, 0.08f, 0.4f};
+constexpr CameraOperator kHandheld{0.35f, 0.1f, 0.5f, 0.5f, 1.6f};
+constexpr CameraOperator kDrone{1, 0.15f, 1, 0.12f, 0.35f};
+constexpr CameraOperator kMounted{0, 0.06f, 0.5f, 0.3f, 6};
+
+constexpr float kMinShotFov = 8, kMaxShotFov = 75;
+constexpr float kChaseDistance = 9, kChaseHeight = 2.4f;
+constexpr float kTvFrameHeight = 7.5f;
+constexpr Vec3 kOnboardMount{0, 3.25f, -1.6f};  // clear of the roof, which is in the picture
+constexpr float kOnboardPitch = 6, kOnboardFov = 75;
+
+// The lens through which so many metres at the subject fill the picture's height.
+float FramedFov(Vec3 rig, Vec3 subject, float height) { return FovOf(height / 2 / std::max(Distance(rig, subject), 0.1f)); }
+
+float ShotFov(const FilmSet& set, Vec3 rig, Vec3 subject, float height, float least = kMinShotFov,
+              float most = kMaxShotFov) {
+    return set.lens.LensFov(std::max(least, std::min(FramedFov(rig, subject, height), most)));
+}
+
+float PairFov(const FilmSet& set, Vec3 rig, Vec3 a, Vec3 b, float padding) {
+    constexpr float kMaxPairAngle = 80;
+    const Vec3 middle = (a + b) / 2;
+    const float apart = std::max(Angle(a - rig, middle - rig), Angle(b - rig, middle - rig));
+    const float half = std::min(apart + FramedFov(rig, middle, padding) / 2, kMaxPairAngle);
+    return std::clamp(FovOf(HalfTan(2 * half) / std::min(set.lens.aspect, 1.f)), kMinShotFov, kMaxLensFov);
+}
+
+float Progress(const Region& region, float t) {
+    return Clamp01((t - region.Start) / std::max(region.End - region.Start, 0.01f));
+}
+
+// ---- Cameras that stand
+
+Framing AnchoredShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kFieldCameraRange = 12;
+    const Vec3 subject = set.footage.Focus(region.Truck, t);
+    const bool inTheThick = (region.Shot == ReplayShot::Impact || region.Shot == ReplayShot::Aftermath) &&
+                            Distance(region.Anchor, subject) < kFieldCameraRange;
+    return {.Rig = region.Anchor,
+            .Aim = subject,
+            .Fov = ShotFov(set, region.Anchor, subject, region.Frame),
+            .Operator = inTheThick ? kHandheld : kTripod};
+}
+
+// The stands across the arena, in a slow pan.
+Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kCrowdPan = 6, kStandsBehind = 20;
+    const Arena& arena = set.arena;
+    const float far = std::abs(Dot(arena.bounds.half, arena.standSide)) + kStandsBehind;
+    const float pan = region.Side * (Progress(region, t) - 0.5f) * kCrowdPan;
+    const Vec3 aim =
+        arena.bounds.centre - arena.standSide * far + RightOf(arena.standSide) * pan + kUp * (1.5f * kStandHeight);
+    return {.Rig = region.Anchor,
+            .Aim = aim,
+            .Free = true,
+            .Fov = ShotFov(set, region.Anchor, aim, region.Frame),
+            .Operator = kTripod};
+}
+
+int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
+    constexpr float kTvPass = 0.6f, kTvVariety = 0.6f;
+    const float look = segmentStart + kTvPass * set.TvSegment();
+    const Vec3 place = set.footage.Position(truck, look), heading = set.footage.Heading(truck, look);
+    int chosen = 0;
+    float best = -kInfinity;
+    for (int i = 0; i < std::ssize(set.arena.stations); i++) {
+        const float score =
+            set.arena.stations[i].StationScore(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
+        if (i != excluded && score > best) best = score, chosen = i;
+    }
+    return chosen;
+}
+
+Vec3 TvPost(const FilmSet& set, float t, int truck) {
+    const float start = set.TvSegment() * std::floor(t / set.TvSegment());
+    return set.arena.stations[TvStation(set, start, truck, TvStation(set, start - set.TvSegment(), truck, -1))].Position;
+}
+
+// ---- Cameras that move
+
+Framing OrbitShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kRadius = 9, kHeight = 1.8f, kRate = 25;
+    const float angle = Hash(region.Start) * 360 + region.Side * (t - region.Start) * kRate;
+    const Vec3 out = Quat::AngleAxis(angle, kUp) * Vec3::Forward() * (kRadius * set.lens.Stretch());
+    return {.Rig = set.footage.SmoothedFocus(region.Truck, t) + out + kUp * kHeight,
+            .Aim = set.footage.Focus(region.Truck, t),
+            .Fov = set.lens.originalFov,
+            .Operator = kDrone};
+}
+
+// 1 or -1, for the whole shot: by chance, unless that side leaves the arena.
+float DroneSide(const FilmSet& set, const Region& region, float offset) {
+    constexpr float kArenaInset = 3;
+    const float side = Hash(region.Start + 5) > 0.5f ? -1 : 1;
+    const Vec3 from = set.footage.SmoothedFocus(region.Truck, region.Start);
+    const Vec3 out = RightOf(set.footage.Heading(region.Truck, region.Start)) * (side * offset);
+    const float margin = set.arena.ArenaMargin(from + out);
+    return margin < kArenaInset && margin < set.arena.ArenaMargin(from - out) ? -side : side;
+}
+
+Framing DroneTrackShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kOffset = 12, kBehind = 6, kHeight = 5;
+    const Vec3 heading = set.footage.Heading(region.Truck, t);
+    const Vec3 out = RightOf(heading) * (DroneSide(set, region, kOffset) * kOffset) - heading * kBehind + kUp * kHeight;
+    return {.Rig = set.footage.SmoothedFocus(region.Truck, t) + out * set.lens.Stretch(),
+            .Aim = set.footage.Focus(region.Truck, t),
+            .Fov = set.lens.originalFov,
+            .Operator = kDrone};
+}
+
+// Now and then the second nearest, for a change.
+const CableWire& NearestWire(const FilmSet& set, const Region& region) {
+    constexpr float kCableSampleSpan = 5;
+    Vec3 way[5];
+    for (int i = 0; i < 5; i++) way[i] = set.footage.Position(region.Truck, region.Start + kCableSampleSpan / 4 * i);
+    std::pair<float, const CableWire*> nearest{kInfinity, &set.arena.wires[0]}, second = nearest;
+    for (const CableWire& wire : set.arena.wires) {
+        float sum = 0;
+        for (const Vec3 place : way) sum += wire.FlatDistanceToWire(place);
+        if (sum < nearest.first) second = std::exchange(nearest, {sum, &wire});
+        else if (sum < second.first) second = {sum, &wire};
+    }
+    return *(Hash(region.Start + 9) > 0.7f ? second : nearest).second;
+}
+
+// It trails the truck by so much that it looks down at 20 degrees.
+Framing CableCamShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kCableTrail = 3, kCableSlope = 0.36397022f, kCableFrameHeight = 8, kNarrowest = 20;
+    if (set.arena.wires.empty()) return DroneTrackShot(set, t, region);
+    CableWire wire = NearestWire(set, region);
+    if (Dot(wire.B - wire.A, set.footage.Heading(region.Truck, region.Start)) < 0) std::swap(wire.A, wire.B);
+    const Vec3 along = Normalise(wire.B - wire.A), focus = set.footage.Focus(region.Truck, t);
+    const float aside = wire.FlatDistanceToWire(focus), drop = std::max(wire.A.y - focus.y, 0.f) / kCableSlope;
+    const float back = std::max(std::sqrt(std::max(drop * drop - aside * aside, 0.f)), kCableTrail);
+    const Vec3 rig = wire.A + along * std::clamp(Dot(along, focus - wire.A) - back, 0.f, Distance(wire.A, wire.B));
+    return {.Rig = rig,
+            .Track = along,
+            .Aim = focus,
+            .Fov = ShotFov(set, rig, focus, kCableFrameHeight, kNarrowest, set.lens.originalFov),
+            .Operator = kCableCam};
+}
+
+Framing OnboardShot(const FilmSet& set, float t, const Region& region) {
+    const Pose truck = set.footage.TruckPose(t, region.Truck).value_or(Pose{});
+    const Vec3 ahead = Quat::Euler({kOnboardPitch, 0, 0}) * Vec3::Forward() * 20;
+    return {.Rig = truck * kOnboardMount,
+            .Aim = truck * (kOnboardMount + ahead),
+            .Free = true,
+            .Fov = kOnboardFov,
+            .Operator = kMounted};
+}
+
+// A crane: up from a tight frame, until most of the arena is in it.
+Framing RevealShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kRise = 22, kLookAway = 0.6f, kArenaShare = 0.6f;
+    const float risen = SmoothStep(Progress(region, t));
+    const Vec3 rig = region.Anchor + kUp * (kRise * risen);
+    const Vec3 aim = Lerp(set.footage.Focus(region.Truck, t), set.arena.bounds.centre, kLookAway * risen);
+    const float height = Lerp(kTightFrame, kArenaShare * set.arena.LongSide(), risen);
+    return {.Rig = rig, .Aim = aim, .Free = true, .Fov = ShotFov(set, rig, aim, height), .Operator = kCableCam};
+}
+
+Framing TrackingShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kTrackingLag = 2;
+    const Vec3 rails = set.footage.Heading(region.Truck, region.Start), focus = set.footage.Focus(region.Truck, t);
+    const Vec3 rig = region.Anchor + rails * (Dot(rails, focus - region.Anchor) - kTrackingLag);
+    return {.Rig = rig, .Track = rails, .Aim = focus, .Fov = ShotFov(set, rig, focus, region.Frame), .Operator = kCameraCar};
+}
+
+// ---- Two trucks
+
+int OtherIn(const FilmSet& set, const Region& region) {
+    return set.footage.Partner(region.Truck, (region.Start + region.End) / 2);
+}
+
+Framing TwoShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kDistance = 9, kSpread = 0.8f, kBack = 3, kHeight = 3, kPadding = 7;
+    const Footage& footage = set.footage;
+    const int truck = region.Truck, other = OtherIn(set, region);
+    const Vec3 a = footage.Focus(truck, t), b = footage.Focus(other, t), middle = (a + b) / 2;
+    const Vec3 own = footage.Heading(truck, t), both = own + footage.Heading(other, t);
+    const Vec3 heading = Dot(both, both) > 1e-4f ? Normalise(both) : own;
+    const Vec3 rig = (footage.SmoothedFocus(truck, t) + footage.SmoothedFocus(other, t)) / 2 +
+                     RightOf(heading) * (region.Side * (Distance(a, b) * kSpread + kDistance)) - heading * kBack +
+                     kUp * kHeight;
+    return {.Rig = rig, .Aim = middle, .Subject = middle, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
+}
+
+// Over the truck's shoulder.
+Framing RivalShot(const FilmSet& set, float t, const Region& region) {
+    constexpr float kBack = 5, kShoulder = 1.2f, kHeight = 2.2f, kPadding = 3, kAim = 0.7f;
+    const Vec3 a = set.footage.Focus(region.Truck, t), b = set.footage.Focus(OtherIn(set, region), t);
+    const Vec3 apart = RemoveY(b - a);
+    const Vec3 way = Dot(apart, apart) > 0.01f ? Normalise(apart) : set.footage.Heading(region.Truck, t);
+    const Vec3 rig =
+        set.footage.SmoothedFocus(region.Truck, t) - way * kBack + RightOf(way) * (region.Side * kShoulder) + kUp * kHeight;
+    return {
+        .Rig = rig, .Aim = Lerp(a, b, kAim), .Subject = b, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
+}
+
+Framing Build(const FilmSet& set, float t, const Region& region) {
+    switch (region.Shot) {
+        case ReplayShot::Chase: return Chase(set, t, region.Truck);
+        case ReplayShot::Orbit: return OrbitShot(set, t, region);
+        case ReplayShot::Drone: return DroneTrackShot(set, t, region);
+        case ReplayShot::Cable: return CableCamShot(set, t, region);
+        case ReplayShot::Onboard: return OnboardShot(set, t, region);
+        case ReplayShot::TwoShot: return TwoShot(set, t, region);
+        case ReplayShot::Rival: return RivalShot(set, t, region);
+        case ReplayShot::Reveal: return RevealShot(set, t, region);
+        case ReplayShot::Tracking: return TrackingShot(set, t, region);
+        case ReplayShot::Crowd: return CrowdShot(set, t, region);
+        default: return AnchoredShot(set, t, region);
+    }
+}
+
+}  // namespace
+
+Region NewShot(ReplayShot shot, float start, float end, int truck) {
+    Region region;
+    region.Start = start, region.End = end;
+    region.Mode = ReplayCameraMode::Cinematic;
+    region.Truck = truck, region.Shot = shot, region.Side = 0;
+    return region;
+}
+
+Framing Directed(const FilmSet& set, float t, const Region& region) {
+    Framing framing = Build(set, t, region);
+    framing.Shot = int32_t(uint32_t(region.Shot) + 16u * uint32_t(RoundToInt(100 * region.Start)));
+    return framing;
+}
+
+Framing Chase(const FilmSet& set, float t, int truck) {
+    const Footage& footage = set.footage;
+    const Vec3 heading = Normalise(footage.Heading(truck, t) + footage.Heading(truck, t - Footage::kSmoothWindow));
+    return {.Rig = footage.SmoothedFocus(truck, t) + (kUp * kChaseHeight - heading * kChaseDistance) * set.lens.Stretch(),
+            .Aim = footage.Focus(truck, t),
+            .Fov = set.lens.originalFov,
+            .Operator = kCameraCar};
+}
+
+Framing Tv(const FilmSet& set, float t, int truck) {
+    const Vec3 post = TvPost(set, t, truck), subject = set.footage.Focus(truck, t);
+    return {.Shot = TruncateToInt(std::floor(t / set.TvSegment())),
+            .Rig = post,
+            .Aim = subject,
+            .Fov = ShotFov(set, post, subject, kTvFrameHeight, kMinShotFov, 60),
+            .Operator = kTripod};
+}
+
+std::optional<View> InsetPose(const FilmSet& set, float t, int truck, std::string_view view) {
+    constexpr float kOnboardShake = 1.5f, kOnboardShakeRate = 3, kTopHeight = 30, kTopFov = 40;
+    const Footage& footage = set.footage;
+    const auto pose = footage.TruckPose(t, truck);
+    if (!pose) return {};
+    const Vec3 subject = footage.Focus(truck, t), heading = footage.Heading(truck, t);
+    const auto from = [&](Vec3 place, float fov) { return View{place, Quat::Look(subject - place), fov}; };
+    if (view == "onboard") {
+        const float rattle = Length(footage.Velocity(truck, t)) * kOnboardShake / Footage::kMaxTruckSpeed,
+                    x = kOnboardShakeRate * t;
+        const Quat look = Quat::Euler({kOnboardPitch + rattle * Shake(x, 3.3f), rattle * Shake(x, 9.1f), 0});
+        return View{*pose * kOnboardMount, pose->rotation * look, kOnboardFov};
+    }
+    if (view == "chase")
+        return from(footage.SmoothedFocus(truck, t) - heading * kChaseDistance + kUp * kChaseHeight, set.lens.originalFov);
+    if (view == "tv") {
+        const Vec3 post = TvPost(set, t, truck);
+        return from(post, std::clamp(FramedFov(post, subject, kTvFrameHeight), 18.f, 60.f));
+    }
+    if (view == "top") return View{subject + kUp * kTopHeight, Quat::Look(-kUp, heading), kTopFov};
+    return {};
+}
+
+}  // namespace game::directing

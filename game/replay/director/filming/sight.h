@@ -1,0 +1,16 @@
+#pragma once
+
+#include <optional>
+
+#include "game/replay/director/footage.h"
+
+// What cameras ask of the level that is loaded.
+namespace game::directing {
+
+bool Blocked(Vec3 place);                                 // no camera fits there
+std::optional<float> Clearance(Vec3 place, float reach);  // metres above the ground
+float GroundBelow(Vec3 place);                            // its height; without ground, that of the place
+std::optional<float> RoomFor(Vec3 from, Vec3 way);        // how far a camera gets; nothing: all the way
+std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to);     // where props or walls break the line
+
+}  // namespace game::directing

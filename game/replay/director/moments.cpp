@@ -1,0 +1,95 @@
+#include "game/replay/director/moments.h"
+
+#include <algorithm>
+#include <set>
+
+#include "game/framework/collections/stable_sort.h"
+
+namespace game::directing {
+namespace {
+
+constexpr float kHugeAirHeight = 6, kHugeAirTime = 1.6f, kBigAirHeight = 4, kBigAirTime = 1.4f;
+constexpr float kClimaxShortlist = 0.7f, kClimaxMusicBias = 0.5f;
+
+struct Window {
+    float lead, hold;
+    bool lasts;  // the hold begins after its duration
+};
+
+constexpr Window WindowOf(MomentKind kind) {
+    using enum MomentKind;
+    switch (kind) {
+        case Jump: return {1.5f, kLandingHold + 2.5f, true};
+        case Wreck: return {0.8f, kWreckImpactHold + 2.5f, false};
+        case Speed: return {1.2f, 0.8f, false};
+        case Battle: return {0, 0, true};
+        case Overtake: return {2, 1.5f, false};
+        case NearMiss: return {1, 1, false};
+        default: return {0.8f, 1.4f, false};
+    }
+}
+
+bool Fits(std::span<const Moment> picked, const Moment& m) {
+    return std::ranges::none_of(picked, [&](const Moment& other) {
+        return m.Time - m.Lead() < other.Tail() && m.Tail() > other.Time - other.Lead();
+    });
+}
+
+float EnergyAt(std::span<const Bar> bars, float t) {
+    const auto next = std::ranges::upper_bound(bars, t, {}, &Bar::Time);
+    return next == bars.begin() ? 0 : next[-1].Energy;
+}
+
+}  // namespace
+
+int Moment::AirSize() const {
+    if (Height >= kHugeAirHeight || Duration >= kHugeAirTime) return 3;
+    return Height >= kBigAirHeight || Duration >= kBigAirTime ? 2 : 1;
+}
+
+float Moment::Lead() const { return WindowOf(Kind).lead; }
+
+float Moment::Tail() const {
+    const Window window = WindowOf(Kind);
+    return (window.lasts ? End() : Time) + window.hold;
+}
+
+bool Moment::RepeatWorthy() const {
+    using enum MomentKind;
+    switch (Kind) {
+        case Wreck: return true;
+        case Jump: return Flips > 0 || AirSize() >= 2 || this->Trick.contains("save");
+        case MomentKind::Trick: return this->Trick.contains("save");
+        case Impact:
+        case Collision: return Score >= kSlowImpactScore;
+        default: return false;
+    }
+}
+
+std::vector<Moment> PickMoments(std::vector<Moment> found) {
+    StableSort(found, std::greater(), &Moment::Score);
+    std::vector<Moment> picked, rest;
+    std::set<int> served;
+    for (const Moment& m : found) {
+        const bool isFirst = !served.contains(m.Truck) && Fits(picked, m);
+        if (isFirst) served.insert(m.Truck);
+        (isFirst ? picked : rest).push_back(m);
+    }
+    for (const Moment& m : rest)
+        if (Fits(picked, m)) picked.push_back(m);
+    StableSort(picked, {}, &Moment::Time);
+    return picked;
+}
+
+const Moment* Climax(std::span<const Moment> moments, std::span<const Bar> bars) {
+    float top = 0, best = 0;
+    for (const Moment& m : moments) top = std::max(top, m.Score);
+    const Moment* climax = nullptr;
+    for (const Moment& m : moments) {
+        const float weighted = m.Score * (1 + kClimaxMusicBias * EnergyAt(bars, m.Time));
+        if (m.Score >= kClimaxShortlist * top && weighted > best) best = weighted, climax = &m;
+    }
+    return climax;
+}
+
+}  // namespace game::directing

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "game/replay/director/footage.h"
+
+// What is worth showing.
+namespace game::directing {
+
+enum class MomentKind { Jump, Impact, Wreck, Speed, Collision, Battle, Overtake, NearMiss, Trick };
+
+struct Moment {
+    MomentKind Kind = MomentKind::Jump;
+    float Time = 0, Duration = 0;
+    float Score = 0;
+    float ApexTime = 0, ApexY = 0;  // from here to Pitched: of jumps
+    float Height = 0;               // above the take-off
+    int Flips = 0;
+    float Pitched = 0;  // degrees about the truck's own sideways axis; backwards is negative
+    std::string Trick = {};
+    int Truck = 0, Other = -1;
+
+    float End() const { return Time + Duration; }
+    bool IsJump() const { return Kind == MomentKind::Jump; }
+    bool IsHit() const { return Kind == MomentKind::Impact || Kind == MomentKind::Wreck || Kind == MomentKind::Collision; }
+    int AirSize() const;  // 1; 2: big; 3: huge
+
+    // It is on screen from Lead seconds before its time, until the time Tail.
+    float Lead() const;
+    float Tail() const;
+    bool RepeatWorthy() const;
+};
+
+inline constexpr float kSlowImpactScore = 15;  // a hit that is worth a second look
+inline constexpr float kLandingHold = 0.3f, kWreckImpactHold = 1;
+
+void FindAir(const Footage&, int truck, std::vector<Moment>&);  // adds its jumps
+
+// By time. What happens between two trucks is looked for from start to end, all else in the whole recording.
+std::vector<Moment> FindMoments(const Footage&, int focusTruck, float start, float end);
+
+// Those that fit on screen one after the other, by time: first each truck's best, then the best of the rest.
+std::vector<Moment> PickMoments(std::vector<Moment> found);
+
+// A bar of the music.
+struct Bar {
+    float Time;    // of the recording
+    float Energy;  // 1: the song's loudest
+};
+
+// Of the best moments the one on the loudest music; nullptr: none has a score.
+const Moment* Climax(std::span<const Moment>, std::span<const Bar>);
+
+}  // namespace game::directing

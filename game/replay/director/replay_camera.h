@@ -1,0 +1,102 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "engine/scene/behaviour.h"
+#include "game/replay/director/director.h"
+#include "game/replay/director/filming/operator_state.h"
+#include "game/replay/director/filming/placement.h"
+
+namespace engine {
+class Camera;
+class RenderTexture;
+}  // namespace engine
+
+namespace game {
+
+class BorrowedCamera;
+class ReplayCompositor;
+class ReplayPlayer;
+
+// Films a replay, late in each frame, as its edit says or as the viewer steers. It takes over the game's camera, and puts the
+// compositor and the overlay layer on it.
+//     ReplayCamera& camera = ReplayCamera::Attach(player);
+//     camera.Direct(player.Edit(), player.StartTime(), player.EndTime());
+class ReplayCamera final : public engine::Behaviour {
+public:
+    ReplayCamera();
+    ~ReplayCamera() override;
+
+    static ReplayCamera& Attach(ReplayPlayer&);
+    void Release();  // gives the camera back, and goes
+
+    ReplayCameraMode Mode = ReplayCameraMode::Cinematic;  // only this mode follows the edit's shots
+    int FocusTruck = 0;                                   // whom it follows where no shot says otherwise
+    engine::Rect PreviewRect;  // pixels from the lower left, into which the edit's aspect is fitted; empty: the whole screen
+
+    engine::Camera* Camera() const;        // nullptr after the release
+    ReplayCompositor* Compositor() const;  // the same
+    int OnCameraTruck() const { return _onCameraTruck; }
+    const directing::FilmSet& Set() const { return *_set; }
+
+    // ---- The automatic edit: see director.h
+    void Direct(ReplayEdit&, float start, float end);
+    std::set<std::string> RecentVoices;  // to be avoided
+    const std::set<std::string>& HeardVoices() const { return _voices.heard; }
+
+    // ---- By hand. Amounts are pixels of a drag
+    void Look(float dx, float dy);
+    void Zoom(float delta);
+    void Pan(float dx, float dy);
+    void EnterFree();   // from where the camera is
+    void EnterOrbit();  // the same
+    bool FreeLook() const { return Mode == ReplayCameraMode::Free || Posing(); }
+
+    // Flying freely among camera keys, until time moves on or the mode changes. The edit's key of that number follows.
+    void BeginPose(int key = -1);
+    void EndPose() { _pose.reset(); }
+    bool Posing() const { return _pose.has_value(); }
+    ReplayCameraKey CaptureKey(float time, bool lookAtTruck) const;
+
+    // A picture for in the picture; see InsetPose. A negative truck is the rival of the one on camera.
+    void RenderInset(int truck, std::string_view view, engine::RenderTexture&);
+
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = 100;
+    static void Describe(engine::Type<ReplayCamera>&);
+
+private:
+    struct HandPose {
+        float time;
+        int key;
+    };
+
+    directing::View Shoot(directing::OperatorState&, float t, const ReplayCameraRegion*);
+    directing::View ShootAt(directing::OperatorState&, float t, const ReplayCameraRegion*);  // with lens effects
+    directing::View ShootPosed();
+    void ShootOutgoing(float t, directing::View);
+    void FitViewport();
+    void MeasureLens();
+
+    engine::Ref<ReplayPlayer> _player;
+    std::unique_ptr<BorrowedCamera> _borrowed;
+    engine::Ref<ReplayCompositor> _compositor;
+    std::optional<directing::FilmSet> _set;
+    directing::VoiceMemory _voices;
+    directing::RepeatAngles _repeatAngles;
+
+    directing::OperatorState _main, _outgoing;
+    std::optional<ReplayTransition> _outgoingTransition;
+    int _onCameraTruck = 0;
+
+    float _orbitYaw = 0, _orbitPitch = 18, _orbitDistance = 12;
+    directing::View _free;
+    std::optional<HandPose> _pose;
+};
+
+}  // namespace game

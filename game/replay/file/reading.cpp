@@ -1,0 +1,176 @@
+// Numbers are taken as they come; checking.cpp looks at the whole afterwards.
+#include <algorithm>
+
+#include "game/replay/file/body.h"
+
+using namespace engine;
+
+namespace game::ReplayFile {
+namespace {
+
+using Format = ReplayRecording;
+
+auto Unscaled(float scale) {
+    return [scale](int value) { return float(value) / scale; };
+}
+
+// An empty record is a few bytes in the file, and some hundred in memory.
+template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, std::size_t most) {
+    const std::size_t count = in.Count();
+    if (count > most) throw InvalidData("The replay is too large.");
+    list.resize(count);
+    return list;
+}
+constexpr std::size_t kMostTicks = 100'000, kMostTrucks = 256, kMostThings = 200'000, kMostEvents = 500'000;
+
+void ReadChannel(Reader& in, ReplayChannel& channel) {
+    int tick = 0, value = 0;
+    for (std::size_t keys = in.Count(2); keys > 0; keys--) {
+        channel.Ticks.push_back(tick = in.Add(tick, in.Var()));
+        channel.Values.push_back(value = in.Add(value, in.Zig()));
+    }
+}
+
+void ReadTruck(Reader& in, int version, ReplayTruck& truck) {
+    truck.Name = in.Text();
+    truck.IsPlayer = in.Bool();
+    if (version >= Format::PlayerNameVersion) truck.PlayerName = in.Text();
+    truck.Payload = in.Blob();
+    truck.FirstTick = in.Var();
+    truck.RootTrack = in.Zig();
+    const std::size_t samples = in.Count(13);
+    in.DeltaInts(truck.Rpm, samples, std::identity());
+    in.DeltaInts(truck.Speed, samples, Unscaled(kSpeedScale));
+    in.DeltaInts(truck.Throttle, samples, std::identity());
+    in.DeltaInts(truck.Brake, samples, std::identity());
+    for (std::byte bits : in.Take(samples)) truck.Grounded.push_back(uint8_t(bits));
+    for (int wheel = 0; wheel < ReplayTruck::WheelCount; wheel++) {
+        in.DeltaInts(truck.WheelSpin[wheel], samples, Unscaled(kSpinScale));
+        in.DeltaInts(truck.WheelSteer[wheel], samples, Unscaled(kSteerScale));
+        if (version >= Format::CompactFormatVersion) in.DeltaInts(truck.WheelDust[wheel], samples, std::identity());
+        else truck.WheelDust[wheel].resize(samples);
+    }
+    if (version < Format::LiveStateVersion) return;
+    for (auto channel : ReplayTruck::kChannels) ReadChannel(in, truck.*channel);
+    truck.FinishTime = in.Raw<float>();
+}
+
+Quat Unit(Quat q) {
+    const float length = std::sqrt(Dot(q, q));
+    return length > 1e-6f ? Quat{q.x / length, q.y / length, q.z / length, q.w / length} : Quat{};
+}
+
+Quat UnpackSmallestThree(int largest, std::array<int, 3> others) {
+    if (largest > 3) throw InvalidData("A rotation in the replay is none.");
+    float parts[4], square = 0;
+    for (int i = 0, next = 0; i < 4; i++) {
+        parts[i] = i == largest ? 0 : float(others[next++]) / Format::SmallestThreeScale;
+        square += parts[i] * parts[i];
+    }
+    parts[largest] = std::sqrt(std::max(0.f, 1 - square));
+    return Unit({parts[0], parts[1], parts[2], parts[3]});
+}
+
+void ReadTrackSamples(Reader& in, ReplayTrack& track) {
+    const std::size_t count = in.Count(8);
+    track.Ticks = in.Ticks(count);
+    const std::vector<int> x = in.Predicted(count), y = in.Predicted(count), z = in.Predicted(count);
+    const Span largest = in.Take(count);
+    const std::vector<int> a = in.Predicted(count), b = in.Predicted(count), c = in.Predicted(count);
+    for (std::size_t i = 0; i < count; i++) {
+        track.Positions.push_back(Vec3{float(x[i]), float(y[i]), float(z[i])} / Format::PositionScale);
+        track.Rotations.push_back(UnpackSmallestThree(int(largest[i]), {a[i], b[i], c[i]}));
+    }
+}
+
+void ReadLegacyTrackSamples(Reader& in, ReplayTrack& track) {
+    constexpr float kRotationScale = 32767;
+    const std::size_t count = in.Count(8);
+    track.Ticks = in.Ticks(count);
+    const auto next = [&](int& sum, float scale) { return float(sum = in.Add(sum, in.Zig())) / scale; };
+    for (int x = 0, y = 0, z = 0; track.Positions.size() < count;)
+        track.Positions.push_back(
+            {next(x, Format::PositionScale), next(y, Format::PositionScale), next(z, Format::PositionScale)});
+    for (int x = 0, y = 0, z = 0, w = 0; track.Rotations.size() < count;)
+        track.Rotations.push_back(
+            Unit({next(x, kRotationScale), next(y, kRotationScale), next(z, kRotationScale), next(w, kRotationScale)}));
+}
+
+void ReadTrack(Reader& in, int version, ReplayTrack& track) {
+    track.Path = in.Text();
+    track.Truck = in.Zig();
+    track.Reference = in.Zig();
+    if (version < Format::CompactFormatVersion) return ReadLegacyTrackSamples(in, track);
+    track.PieceRef = in.Zig();
+    track.PieceSeq = in.Zig();
+    ReadTrackSamples(in, track);
+}
+
+std::shared_ptr<ReplayKeyframe> ReadKeyframe(Reader& in) {
+    const auto keyframe = std::make_shared<ReplayKeyframe>();
+    for (std::size_t refs = in.Count(3); refs > 0; refs--) {
+        keyframe->Refs.push_back(in.Var());
+        keyframe->NextSeq.push_back(in.Var());
+        for (int& seq : keyframe->HangingSeqs.emplace_back(in.Count())) seq = in.Var();
+    }
+    keyframe->MeshState = in.Blob().value_or(Bytes());
+    keyframe->Scrape = in.Blob().value_or(Bytes());
+    return keyframe;
+}
+
+void ReadEventPayload(Reader& in, ReplayEvent& event) {
+    using enum ReplayEventType;
+    switch (event.Type) {
+        case Hit:
+            event.Hit = {in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<float>(), in.Zig()};
+            break;
+        case PieceBreak:
+        case WheelRemoved:
+        case PropClock: event.A = in.Zig(); break;
+        case Failure:
+        case Combo: event.A = in.Zig(), event.B = in.Zig(); break;
+        case Keyframe: event.Keyframe = ReadKeyframe(in); break;
+        case Scrape: event.Blob = in.Blob().value_or(Bytes()); break;
+        case GlassBreak: event.Point = in.Raw<Vec3>(); break;
+        case Trick: event.Text = in.Text(); break;
+        default: break;
+    }
+}
+
+void ReadClock(Reader& in, ReplayRecording& recording) {
+    int tick = 0, millis = 0;
+    for (std::size_t keys = in.Count(3); keys > 0; keys--) {
+        recording.ClockTicks.push_back(tick = in.Add(tick, in.Var()));
+        recording.ClockMillis.push_back(millis = in.Add(millis, in.Zig()));
+        recording.ClockModes.push_back(in.Raw<uint8_t>());
+    }
+}
+
+void ReadManifest(Reader& in, ReplayLevelManifest& manifest) {
+    manifest.Fingerprint = in.Raw<uint64_t>();
+    for (ReplayLevelObject& object : Resized(manifest.Objects, in, kMostThings))
+        object = {in.Raw<uint32_t>(), in.Bool(), {in.Zig(), in.Zig(), in.Zig()}};
+}
+
+}  // namespace
+
+void ReadBody(Reader& in, int version, ReplayRecording& recording) {
+    recording.Meta = ReadMeta(in.Text());
+    for (double microseconds = 0; float& time : Resized(recording.TickTimes, in, kMostTicks))
+        time = float((microseconds += double(in.ZigLong())) * 1e-6);
+    for (ReplayTruck& truck : Resized(recording.Trucks, in, kMostTrucks)) ReadTruck(in, version, truck);
+    for (ReplayDamageRef& ref : Resized(recording.DamageRefs, in, kMostThings)) ref = {in.Zig(), in.Zig(), in.Text()};
+    if (version >= Format::CompactFormatVersion)
+        for (ReplayProp& prop : Resized(recording.Props, in, kMostThings)) prop.Path = in.Text();
+    for (ReplayTrack& track : Resized(recording.Tracks, in, kMostThings)) ReadTrack(in, version, track);
+    for (int tick = 0; ReplayEvent & event : Resized(recording.Events, in, kMostEvents)) {
+        event.Tick = tick = in.Add(tick, in.Var());
+        event.Type = in.Raw<ReplayEventType>();
+        event.Target = in.Zig();
+        ReadEventPayload(in, event);
+    }
+    if (version >= Format::LiveStateVersion) ReadClock(in, recording);
+    if (version >= Format::LevelManifestVersion && in.Bool()) ReadManifest(in, recording.Level.emplace());
+}
+
+}  // namespace game::ReplayFile

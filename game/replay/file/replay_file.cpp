@@ -1,0 +1,102 @@
+// The file as a whole: magic, version, and the packed body. That of a show holds its rounds, each a file of its own.
+#include <fmt/format.h>
+
+#include "engine/types/codec.h"
+#include "game/framework/io/deflate.h"
+#include "game/replay/file/body.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using namespace ReplayFile;
+using Shared = ReplayRecording::Shared;
+
+constexpr std::size_t kHeaderBytes = 8, kMostRounds = 32;
+constexpr std::size_t kMostBytes = 64 << 20;  // unpacked, all rounds together
+
+int CheckHeader(Span file) {
+    if (file.size() < kHeaderBytes) throw InvalidData("Replay data is empty.");
+    Reader header(file);
+    if (AsText(header.Take(4)) != ReplayRecording::Magic) throw InvalidData("Not a replay file.");
+    const auto version = header.Raw<int32_t>();
+    if (version < ReplayRecording::OldestFormatVersion || version > ReplayRecording::FormatVersion)
+        throw InvalidData(fmt::format("Unsupported replay version {0}.", version));
+    return version;
+}
+
+Bytes Unpack(Span file, std::size_t& room) {
+    std::optional<Bytes> body = Inflate(file.subspan(kHeaderBytes), room);
+    if (!body) throw InvalidData("The replay cannot be unpacked.");
+    room -= std::min(room, body->size());
+    return std::move(*body);
+}
+
+Shared ReadSingle(Span file, std::size_t& room) {
+    const int version = CheckHeader(file);
+    if (version >= ReplayRecording::RoundsVersion) throw InvalidData("A round is a show itself.");
+    const Bytes body = Unpack(file, room);
+    Reader in(body);
+    const auto recording = std::make_shared<ReplayRecording>();
+    ReadBody(in, version, *recording);
+    Check(*recording);
+    return recording;
+}
+
+Shared ReadRounds(Span file, std::size_t& room) {
+    const Bytes body = Unpack(file, room);
+    Reader in(body);
+    ReplayMeta meta = ReadMeta(in.Text());
+    const std::size_t count = in.Count();
+    if (count > kMostRounds) throw InvalidData("The replay is too large.");
+    std::vector<Shared> rounds;
+    while (rounds.size() < count) {
+        try {
+            rounds.push_back(ReadSingle(in.Blob().value_or(Bytes()), room));
+        } catch (const Error&) {
+            throw InvalidData(fmt::format("Round {0} of the replay is unreadable.", rounds.size() + 1),
+                              std::current_exception());
+        }
+    }
+    const Shared show = ReplayRecording::Compile(rounds);
+    show->Meta = std::move(meta);
+    return show;
+}
+
+void WriteRounds(Writer& out, const ReplayRecording& show) {
+    out.Text(ToJson(show.Meta));
+    out.Var(show.Rounds.size());
+    for (const ReplayRound& round : show.Rounds) out.Blob(round.Source->ToBytes());
+}
+
+}  // namespace
+
+Bytes ReplayRecording::ToBytes() const {
+    Writer body, file;
+    Rounds.empty() ? WriteBody(body, *this) : WriteRounds(body, *this);
+    file.Append(AsBytes(Magic));
+    file.Raw(int32_t(Rounds.empty() ? LevelManifestVersion : RoundsVersion));
+    file.Append(Deflate(body.bytes, Packing::Smallest));
+    return std::move(file.bytes);
+}
+
+Response<ReplayMeta> ReplayRecording::MetaFromBytes(Span file) try {
+    constexpr std::size_t kMostMetaBytes = 1 << 20;
+    CheckHeader(file);
+    const Bytes start = InflateStart(file.subspan(kHeaderBytes), kMostMetaBytes);
+    return ReadMeta(Reader(start).Text());
+} catch (const std::exception&) {
+    return std::current_exception();
+}
+
+Response<Shared> ReplayRecording::FromBytes(Span file) {
+    try {
+        std::size_t room = kMostBytes;
+        return CheckHeader(file) >= RoundsVersion ? ReadRounds(file, room) : ReadSingle(file, room);
+    } catch (const std::exception&) {
+        return std::current_exception();
+    }
+}
+
+}  // namespace game

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/driving/racingline/racing_line.h"
+#include "game/replay/recording/replay_recording.h"
+
+namespace game {
+
+// How far a rival's run had got at each time. By it a run under way is projected to its end.
+class GhostPace {
+public:
+    static constexpr float ProgressStep = 0.05f;  // seconds
+
+    GhostPace() = default;                                            // without a rival
+    GhostPace(ReplayRecording::Shared, int truck, RacingLine* drag);  // the line may be null
+
+    std::optional<float> ScoreShare(float time) const;  // of his final score. None: he has none
+    float Finish() const { return ReachTime(1); }       // when he reached the end of the line; 0: unknown
+    float ReachTime(float fraction) const;              // of the line
+
+    // The time that a race will take, as a key of the ladder: negative milliseconds.
+    float DragKey(float elapsed, float fraction, bool finished) const;
+
+private:
+    int GhostScore(float time) const;
+
+    ReplayRecording::Shared _recording;
+    int _truck = -1;
+    std::vector<float> _progress;  // never falls, and ends with 1
+};
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/ui/doc/basics.h"
+#include "game/replay/ghost/rivals.h"
+
+namespace game {
+
+// Two rows: where the player would stand on a level's ladder, and the one he is chasing or has just passed.
+class GhostScoreboard {
+public:
+    static constexpr double PassedHold = 1.5;  // seconds for which one who is passed stays
+
+    struct Standing {
+        float key;                 // of the ladder: the projected score, or negative milliseconds
+        std::optional<int> score;  // so far. None: it is a race
+        float pace = 1;            // the share of their scores that others had by now
+    };
+
+    explicit GhostScoreboard(engine::ui::doc::Element& scoreboard) : _root(scoreboard) {}
+
+    void Hide() const { _root.Class("hidden"); }
+    void Restart() { _lastAbove = _shownRival = -1, _passedUntil = 0; }
+    std::string Show(const Rivals::Ladder&, const Standing&);  // gives the name of one who was passed just now
+    int ShownRival() const { return _shownRival; }             // of the ladder; -1: none yet
+
+private:
+    void ShowRival(const Rivals::Ladder&, int index, bool below, const Standing&);
+    void Write(const char* label, const std::string&) const;
+
+    engine::ui::doc::Element& _root;
+    int _lastAbove = -1, _shownRival = -1, _shownRivalScore = -1, _shownRank = -1;
+    std::optional<int> _shownYou;
+    bool _shownBelow = false;
+    double _passedUntil = 0;
+};
+
+}  // namespace game

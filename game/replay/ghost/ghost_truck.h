@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "game/replay/recording/replay_recording.h"
+
+namespace game {
+
+class Wheel;
+
+// A recorded truck that one sees through and drives through. It is silent, and takes no damage.
+class GhostTruck {
+public:
+    GhostTruck(ReplayRecording::Shared, int truck, engine::Transform& parent);  // throws, if it cannot be built
+    GhostTruck(const GhostTruck&) = delete;
+    ~GhostTruck();
+
+    CarController* Car() const;
+    void Show(bool);
+    void Pose(float time) const;
+
+private:
+    void MakeGhost();
+    void Veil(engine::Renderer&, const engine::Material& ghostly);
+
+    const ReplayRecording::Shared _recording;
+    const int _truck;
+    engine::Ref<CarController> _car;
+    std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> _wheels;
+    std::vector<engine::Ref<engine::Renderer>> _renderers;
+    std::vector<engine::Ref<engine::Material>> _materials;
+    bool _shown = true;
+};
+
+}  // namespace game

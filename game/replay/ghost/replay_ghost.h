@@ -1,0 +1,80 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "game/framework/ui/uxml_controller.h"
+#include "game/replay/ghost/ghost_pace.h"
+#include "game/replay/ghost/ghost_scoreboard.h"
+#include "game/replay/ghost/ghost_truck.h"
+
+namespace KRB::OnlineLevelStore {
+class PublishedLevel;
+}
+
+namespace game {
+
+// On a level of the community, another player's best run drives beside the player's. In freestyle and drag races a scoreboard
+// shows where he stands, also if he does not want the truck. There is at most one, and it goes with the game mode.
+class ReplayGhost final : public UXMLController {
+public:
+    using Level = KRB::OnlineLevelStore::PublishedLevel;
+    static constexpr std::string_view ScoredMode = "Freestyle", DragMode = "Drag";
+    static constexpr double StatusSeconds = 4, PassedSeconds = 2;
+
+    static bool Wanted();        // off, until he asks for it
+    static bool LeagueWanted();  // on, until he declines
+    static void SetWanted(bool);
+    static bool Laddered(std::string_view mode) { return mode == ScoredMode || mode == DragMode; }
+
+    static void BeginRun(std::string mode, const Level*, CarController* player, std::optional<std::string> league = {});
+    static void SetClock(std::function<float()> seconds);  // else it goes by game time
+    static void Hold();                                    // at its start, until the next run
+    static void Finish();
+    static void Stop();
+    static CarController* Truck();  // nullptr: there is none
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = 1000;
+    static void Describe(engine::Type<ReplayGhost>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override;
+    void ConfigureDocument(doc::Document&) override;
+    bool WireUI(doc::Element& root) override;
+    void OnModeChanging(const std::string&) { Stop(); }
+
+    void Run(Rivals::Course, std::string revision, bool wanted);
+    engine::Task<> LoadLadderAsync();
+    engine::Task<> LoadAsync(std::string revision);
+    void Spawn(const ReplayRecording::Shared&);
+    void ShowStatus(std::string text, double seconds);
+
+    float Elapsed() const;
+    float GhostTimeScale() const;
+    GhostScoreboard::Standing PlayerStanding(float elapsed, float ghostTime) const;
+    void UpdateScoreboard(bool visible, float elapsed, float ghostTime);
+
+    static inline engine::Ref<ReplayGhost> _instance;
+    Rivals::Course _course;
+    engine::Ref<CarController> _player;
+    bool _wanted = false, _running = false;
+    std::optional<double> _start;  // none: it is held
+    std::function<float()> _clock;
+
+    ReplayRecording::Shared _recording;
+    std::optional<GhostTruck> _ghost;
+    GhostPace _pace;
+    Rivals::Ladder _board;
+    engine::Task<> _loading, _loadingLadder;
+
+    std::optional<GhostScoreboard> _scoreboard;  // once it is wired
+    doc::Ptr<doc::Label> _status;
+    std::string _statusText;
+    double _statusUntil = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,85 @@
+#include "game/replay/music/music_catalog.h"
+
+#include <algorithm>
+
+#include "engine/types/type.h"
+#include "game/replay/library/imported_media.h"
+#include "game/replay/music/catalogue.h"
+
+using namespace engine;
+
+namespace game::ReplayMusicCatalog {
+namespace {
+
+// At which time of the recording so many seconds of the clip have been played; not before `low`.
+float RecordingTime(const ReplayEdit& edit, const ReplayAudio& clip, float low, float playback) {
+    float high = clip.End;
+    for (int step = 0; step < 32 && high - low > 1e-4f; step++) {
+        const float middle = (low + high) / 2;
+        (edit.PlaybackTime(clip.Start, middle) < playback ? low : high) = middle;
+    }
+    return (low + high) / 2;
+}
+
+}  // namespace
+
+std::span<const Song> Songs() { return Catalogue<Bank>("Replay/ReplayMusic").Songs; }
+
+const Song* Find(std::string_view address) {
+    const auto found = std::ranges::find(Songs(), address, &Song::Address);
+    return address.empty() || found == Songs().end() ? nullptr : &*found;
+}
+
+const Song* Analysis(const ReplayAudio& clip) {
+    return clip.Media.empty() ? Find(clip.Song) : ImportedMedia::MediaAnalysis(clip.Media);
+}
+
+std::vector<Heard> WhenHeard(const ReplayEdit& edit, const ReplayAudio& clip, const Song& song,
+                             std::span<const float> marks) {
+    std::vector<Heard> heard;
+    if (clip.Start >= clip.End) return heard;
+    float played = 0, time = clip.Start;
+    for (const Segment& segment : Plan(song, clip, edit.PlaybackTime(clip.Start, clip.End))) {
+        for (auto mark = std::ranges::lower_bound(marks, segment.SourceStart);
+             mark != marks.end() && *mark < segment.SourceEnd; ++mark) {
+            time = RecordingTime(edit, clip, time, played + *mark - segment.SourceStart);
+            heard.push_back({int(mark - marks.begin()), time});
+        }
+        played += segment.Length();
+    }
+    return heard;
+}
+
+std::vector<float> BeatsInRecordingTime(const ReplayEdit& edit, float start, float end) {
+    std::vector<float> beats;
+    for (const ReplayAudio& clip : edit.Audio)
+        if (const Song* song = Analysis(clip); song && clip.End > start && clip.Start < end)
+            for (const Heard beat : WhenHeard(edit, clip, *song, song->Beats))
+                if (beat.time >= start && beat.time <= end) beats.push_back(beat.time);
+    std::ranges::sort(beats);
+    return beats;
+}
+
+std::span<const int> Song::Features(int bar) const {
+    if (bar < 0 || bar >= Bars() || std::ssize(BarFeatures) < kFeatures * (bar + 1)) return {};
+    return std::span(BarFeatures).subspan(kFeatures * bar, kFeatures);
+}
+
+float Song::BarEnergy(int bar) const {
+    const std::span<const int> features = Features(bar);
+    int levels = 0;
+    for (std::size_t i = 0; i < features.size(); i++) levels += i % 16 >= 12 ? features[i] : 0;
+    return float(levels) / 800;
+}
+
+void Song::Describe(Type<Song>& t) {
+    t.Name("ReplayMusicCatalog.Song");
+    t.Field("Address", &Song::Address), t.Field("Title", &Song::Title), t.Field("Bpm", &Song::Bpm);
+    t.Field("Duration", &Song::Duration), t.Field("End", &Song::End);
+    t.Field("IntroEnd", &Song::IntroEnd), t.Field("OutroStart", &Song::OutroStart);
+    t.Field("Beats", &Song::Beats), t.Field("Downbeats", &Song::Downbeats), t.Field("BarFeatures", &Song::BarFeatures);
+}
+
+void Bank::Describe(Type<Bank>& t) { t.Name("ReplayMusicCatalog.Bank"), t.Field("Songs", &Bank::Songs); }
+
+}  // namespace game::ReplayMusicCatalog

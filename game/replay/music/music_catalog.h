@@ -1,0 +1,62 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/replay/edit/replay_edit.h"
+
+// The songs that a replay may have (content/Replay/ReplayMusic.json), and how one is made to last as long as its clip.
+// Times are seconds of the song, unless they say otherwise.
+namespace game::ReplayMusicCatalog {
+
+struct Song {
+    static constexpr int kFeatures = 32;  // of a bar: for each half, 12 pitch classes and the levels of 4 bands; 0 to 100
+
+    std::string Address, Title;
+    float Bpm = 0, Duration = 0;
+    float End = 0;  // of what can be heard
+    float IntroEnd = 0, OutroStart = 0;
+    std::vector<float> Beats;
+    std::vector<int> Downbeats;  // which beats begin a bar; the last one closes the last bar
+    std::vector<int> BarFeatures;
+
+    int Bars() const { return std::max(int(Downbeats.size()) - 1, 0); }
+    float BarStart(int bar) const { return Beats[Downbeats[bar]]; }
+    std::span<const int> Features(int bar) const;  // none: it has no such bar
+    float BarEnergy(int bar) const;                // 0 to 1
+    static void Describe(engine::Type<Song>&);
+};
+
+struct Bank {
+    std::vector<Song> Songs;
+
+    static void Describe(engine::Type<Bank>&);
+};
+
+struct Segment {
+    float SourceStart, SourceEnd;
+
+    float Length() const { return SourceEnd - SourceStart; }
+};
+
+std::span<const Song> Songs();
+const Song* Find(std::string_view address);  // nullptr: there is none
+const Song* Analysis(const ReplayAudio&);    // also of imported music
+
+// The pieces to play, one after the other; never longer than the target. A fitted plan keeps intro and outro, and jumps
+// between bars that sound alike. What cannot be fitted is played straight.
+std::vector<Segment> Plan(const Song&, const ReplayAudio&, float targetSeconds);
+std::vector<Segment> Plan(const Song&, float targetSeconds, float offset);
+std::vector<Segment> Straight(const Song&, float targetSeconds, float offset);
+float Length(std::span<const Segment>);
+
+struct Heard {
+    int mark;    // which one
+    float time;  // of the recording
+};
+std::vector<Heard> WhenHeard(const ReplayEdit&, const ReplayAudio&, const Song&, std::span<const float> ascendingMarks);
+std::vector<float> BeatsInRecordingTime(const ReplayEdit&, float start, float end);  // of all its clips, ascending
+
+}  // namespace game::ReplayMusicCatalog

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+#include "game/replay/music/voices.h"
+
+namespace game {
+
+class ReplayPlayer;
+
+// All that an edit adds to the game's own sound: music, effects, commentary and the crowd, each giving way to what matters
+// more. It goes with the player. While there is music, the jukebox pauses.
+class ReplayMusicPlayer final : public engine::Behaviour {
+public:
+    static ReplayMusicPlayer& Attach(ReplayPlayer&);
+
+    bool IsReady() const;  // every sound is loaded, or never will be
+
+    static bool IsVoiceSound(std::string_view id) { return SoundClips::IsVoiceSound(id); }
+
+    void OnLateUpdate() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = 120;
+    static void Describe(engine::Type<ReplayMusicPlayer>&);
+
+private:
+    // A voice for each item of a list of the edit, as it was last seen; none for what cannot be played.
+    template <class Item, class Voice> struct Lane {
+        std::vector<Item> items;
+        std::vector<std::optional<Voice>> voices;
+    };
+
+    void Sync();
+    void PlaySfx(float crowdGain);
+    void PlayCrowd(float gain);
+    void PlayMusic(float speaking);
+    float VoiceEnvelope() const;
+    float HitDuck() const;
+    void HoldJukebox(bool);
+    bool Audible() const;
+    float Pitch() const;
+
+    engine::Ref<ReplayPlayer> _player;
+    float _listenerVolume = 1;
+    bool _pausedJukebox = false;
+    std::optional<SoundClips> _clips;
+    Lane<ReplayAudio, MusicVoice> _music;
+    Lane<ReplaySound, SfxVoice> _sfx, _crowdSfx;
+    std::vector<bool> _isSpoken;  // for each of _sfx
+    std::vector<SfxVoice> _beds;  // calm, and roaring
+};
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#include "game/replay/music/sfx_catalog.h"
+
+#include <algorithm>
+
+#include "engine/types/type.h"
+#include "game/replay/music/catalogue.h"
+
+using namespace engine;
+
+namespace game::ReplaySfxCatalog {
+
+struct Bank {
+    std::vector<Sound> Sounds;
+
+    static void Describe(Type<Bank>& t) { t.Name("ReplaySfxCatalog.Bank"), t.Field("Sounds", &Bank::Sounds); }
+};
+
+std::span<const Sound> Sounds() { return Catalogue<Bank>("Replay/ReplaySfx").Sounds; }
+
+const Sound* Find(std::string_view id) {
+    const auto found = std::ranges::find(Sounds(), id, &Sound::Id);
+    return id.empty() || found == Sounds().end() ? nullptr : &*found;
+}
+
+std::string CategoryKey(std::string_view category) {
+    std::string key = "replay_sfx_cat_";
+    for (const unsigned char letter : category) key += char(std::tolower(letter));
+    return key;
+}
+
+bool Sound::HasTag(std::string_view tag) const { return std::ranges::count(Tags, tag); }
+
+void Sound::Describe(Type<Sound>& t) {
+    t.Name("ReplaySfxCatalog.Sound");
+    t.Field("Id", &Sound::Id), t.Field("Category", &Sound::Category), t.Field("NameKey", &Sound::NameKey);
+    t.Field("Address", &Sound::Address), t.Field("Length", &Sound::Length), t.Field("Tags", &Sound::Tags);
+}
+
+}  // namespace game::ReplaySfxCatalog

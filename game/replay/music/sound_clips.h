@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "engine/audio/clip.h"
+#include "game/framework/core/response.h"
+#include "game/replay/edit/edit_items.h"
+
+namespace game {
+
+// A sound on its way into memory. It stays there while somebody holds this.
+struct LoadedSound {
+    engine::Ref<engine::AudioClip> Audio;  // null until it is there
+    bool Failed = false, OwnsAudio = false;
+
+    LoadedSound() = default;
+    LoadedSound(const LoadedSound&) = delete;
+    ~LoadedSound();
+
+    bool Settled() const { return Failed || !Audio.IsNull(); }
+};
+
+// Finds sounds by their ids: in the catalogue of effects, or with whoever has registered the id's beginning.
+class SoundClips {
+public:
+    using Clip = std::shared_ptr<LoadedSound>;
+    // Gives a clip that is then ours.
+    using SoundResolver =
+        std::function<engine::Task<Response<engine::Ref<engine::AudioClip>>>(std::string id, engine::Cancel)>;
+
+    static void RegisterSoundSource(std::string prefix, SoundResolver, std::function<bool(std::string_view id)> isVoice);
+    static bool IsVoiceSound(std::string_view id);
+
+    explicit SoundClips(engine::Cancel end) : end_(std::move(end)) {}
+
+    Clip SfxClipFor(const std::string& id);  // each is loaded once. Null: nobody knows it
+    Clip MusicOf(const ReplayAudio&);        // null: its file is missing
+    Clip Asset(std::string address);
+
+private:
+    engine::Cancel end_;
+    std::map<std::string, Clip> known_;
+};
+
+}  // namespace game

@@ -1,0 +1,207 @@
+#include "game/replay/overlay/overlay_layer.h"
+
+#include <numeric>
+
+#include "engine/render/camera.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/document.h"
+#include "game/framework/collections/stable_sort.h"
+#include "game/replay/director/commentary/commentary.h"
+#include "game/replay/director/replay_camera.h"
+#include "game/replay/effects/compositor.h"
+#include "game/replay/library/replay_library.h"
+#include "game/replay/overlay/fixtures.h"
+#include "game/replay/overlay/logos.h"
+#include "game/replay/overlay/vocabulary.h"
+#include "game/replay/overlay/widgets/widgets.h"
+#include "game/replay/playback/replay_player.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using namespace overlays;
+using Kind = ReplayOverlayKind;
+
+// Whether an entry that was built for one serves the other.
+bool BuiltAlike(const ReplayOverlay& a, const ReplayOverlay& b) {
+    const auto built = [](const ReplayOverlay& o) {
+        return std::tie(o.Kind, o.Template, o.Text, o.Subtext, o.Media, o.Stat, o.Logo, o.Theme, o.Style, o.LogoShape,
+                        o.LogoFit, o.LogoScale, o.LogoBacking, o.Truck, o.In, o.Out, o.Loop, o.Layer, o.Auto);
+    };
+    return built(a) == built(b) && (a.Template != CommentaryTemplate || a.Color == b.Color);
+}
+
+// A document that is drawn into a texture as large as the camera's picture.
+class Surface {
+public:
+    explicit Surface(SceneObject& owner)
+        : document_(&SceneObject::Create("ReplayOverlay_UIDoc", &owner.GetTransform()).Add<doc::Document>()),
+          settings_(&doc::PanelSettings::Create("ReplayOverlay")) {
+        settings_->scale = {.reference = {1920, ReferenceHeight}, .match = 1};
+        settings_->order = -1000, settings_->clear = Colour{};
+        settings_->target = &target_.As({1, 1});
+        document_->settings = settings_;
+        tree.Inline().FlexGrow(1.f);
+    }
+
+    ~Surface() {
+        if (document_) Destroy(&document_->GetObject());
+        Destroy(settings_.Get());
+    }
+
+    // While a window is being dragged to another size, it waits for a size that holds.
+    RenderTexture& Fit(const Camera& camera) {
+        const Size size{std::max(camera.PixelPart().width, 1), std::max(camera.PixelPart().height, 1)};
+        if (std::exchange(lastSize_, size).value_or(size) == size || camera.Target())
+            settings_->target = &target_.As({size.width, size.height});
+        if (const auto root = document_->Root(); root && tree.Parent() != root.get()) root->Add(holder_);
+        return *target_.Get();
+    }
+
+private:
+    Ref<doc::Document> document_;
+    Ref<doc::PanelSettings> settings_;
+    OwnedTexture target_{"ReplayOverlay"};
+    std::optional<Size> lastSize_;
+    doc::Ptr<Element> holder_ = std::make_shared<Element>();
+
+public:
+    Element& tree = *holder_;  // can be filled before the document stands
+};
+
+}  // namespace
+
+class ReplayOverlayLayer::Canvas {
+public:
+    Canvas(SceneObject& owner, ReplayPlayer& player, ReplayCamera& director)
+        : broadcast_(player, director),
+          pictures_(!ReplayLibrary::Contains(player.Recording().Meta.Id), player.Recording().Meta.LeagueLogoUrl),
+          surface_(owner),
+          root_(Part(CloneInto(surface_.tree, "ReplayOverlay"), "overlay-root")),
+          fixtures_(surface_.tree) {}
+
+    Ref<Texture> logo;
+
+    bool IsReady(const ReplayEdit& edit) const { return !pictures_.Loading() && IsBuiltFor(edit) && root_.OnPanel(); }
+
+    // nullptr: nothing can be seen.
+    Texture* Draw(const ReplayPlayer& player, const Camera& camera) {
+        static const doc::Word kPortrait = "is-portrait";
+        RenderTexture& target = surface_.Fit(camera);
+        if (!IsBuiltFor(player.Edit())) Rebuild(player.Edit());
+        const float frameWidth = ReferenceHeight * float(target.Width()) / float(target.Height());
+        root_.Class(kPortrait, frameWidth < ReferenceHeight);
+        bool visible = fixtures_.EvaluateStinger(player, frameWidth);
+        visible |= fixtures_.EvaluateReplayBug(player);
+        for (const auto& entry : entries_) visible |= entry->Evaluate(player, frameWidth);
+        return visible ? &target : nullptr;
+    }
+
+private:
+    struct Built {
+        std::vector<ReplayOverlay> overlays;
+        ReplayBranding branding;
+        bool commentaryOn;
+        int pictures;
+    };
+
+    bool IsBuiltFor(const ReplayEdit& edit) const {
+        return built_ && built_->pictures == pictures_.Version() && built_->commentaryOn == edit.CommentaryOn &&
+               built_->branding == edit.Branding && std::ranges::equal(built_->overlays, edit.Overlays, BuiltAlike);
+    }
+
+    void Rebuild(const ReplayEdit& edit) {
+        entries_.clear();
+        built_ = {edit.Overlays, edit.Branding, edit.CommentaryOn, pictures_.Version()};
+        logo = pictures_.LogoFor(edit.Branding.Logo);
+        fixtures_.Brand(edit.Branding, logo.Get());
+
+        std::vector<int> order(edit.Overlays.size());
+        std::iota(order.begin(), order.end(), 0);
+        StableSort(order, {}, [&](int index) { return edit.Overlays[index].Layer; });
+        std::set<std::string> used{edit.Branding.Logo};
+        for (const int index : order) {
+            const ReplayOverlay& overlay = edit.Overlays[index];
+            used.insert({overlay.Logo, overlay.Media});
+            auto entry = std::make_unique<Entry>(root_, edit, index);
+            if (Fill(*entry, overlay, edit)) entries_.push_back(std::move(entry));
+        }
+        pictures_.KeepOnly(used);
+    }
+
+    // False: there is nothing to show.
+    bool Fill(Entry& entry, const ReplayOverlay& overlay, const ReplayEdit& edit) {
+        const auto brand = [&] {
+            Texture* own = pictures_.LogoFor(overlay.Logo.empty() ? edit.Branding.Logo : overlay.Logo);
+            SetLogo(entry.Root, own, LogoScale(edit.Branding, overlay));
+            return own != nullptr;
+        };
+        switch (overlay.Kind) {
+            case Kind::Image: return FillPicture(entry, overlay.Media);
+            case Kind::Stat: return FillStat(entry, overlay);
+            case Kind::Logo: entry.ShowLogo(); return brand();
+            case Kind::Live: BuildLive(broadcast_, entry, overlay), brand(); return true;
+            case Kind::Board: BuildBoard(broadcast_, entry, overlay), brand(); return true;
+            case Kind::Camera: BuildInset(broadcast_, entry, overlay); return true;
+            default: return FillText(entry, overlay, edit.CommentaryOn);
+        }
+    }
+
+    // The director's own captions are for subtitles.
+    static bool FillText(Entry& entry, const ReplayOverlay& overlay, bool commentaryOn) {
+        const bool spoken = overlay.Template == CommentaryTemplate;
+        if (overlay.Text.empty() || (spoken && (overlay.Auto || !commentaryOn))) return false;
+        const auto* persona = spoken ? ReplayCommentary::FindPersona(overlay.Subtext) : nullptr;
+        entry.ShowText(overlay, persona ? persona->Name : "", overlay.Text, TypedCounter(overlay));
+        return true;
+    }
+
+    bool FillStat(Entry& entry, const ReplayOverlay& overlay) const {
+        const ReplayMeta& meta = broadcast_.Recording().Meta;
+        const auto [label, value] = StatParts(meta, overlay.Stat);
+        if (IsOneOf(CaptionedTemplates, overlay.Template))
+            entry.ShowText(overlay, label, value, StatCounter(meta, overlay.Stat));
+        else entry.ShowText(overlay, "", StatText(meta, overlay.Stat));
+        return !value.empty();
+    }
+
+    bool FillPicture(Entry& entry, const std::string& media) {
+        const StickerFrames* sheet = media.empty() ? nullptr : pictures_.Media(media);
+        if (sheet) IsSticker(media) ? entry.ShowSticker(*sheet) : entry.ShowPicture(*sheet->Texture);
+        return sheet;
+    }
+
+    Broadcast broadcast_;
+    Pictures pictures_;
+    Surface surface_;
+    Element& root_;
+    Fixtures fixtures_;
+    std::optional<Built> built_;
+    std::vector<std::unique_ptr<Entry>> entries_;  // in the order of drawing
+};
+
+ReplayOverlayLayer::ReplayOverlayLayer() = default;
+ReplayOverlayLayer::~ReplayOverlayLayer() = default;
+
+ReplayOverlayLayer& ReplayOverlayLayer::Attach(ReplayPlayer& player, ReplayCamera& director, ReplayCompositor& compositor) {
+    auto& layer = compositor.GetObject().Add<ReplayOverlayLayer>();
+    layer._player = &player, layer._compositor = &compositor;
+    layer._canvas = std::make_unique<Canvas>(layer.GetObject(), player, director);
+    return layer;
+}
+
+bool ReplayOverlayLayer::IsReady() const { return !_player || !_canvas || _canvas->IsReady(_player->Edit()); }
+Texture* ReplayOverlayLayer::StingerLogo() const { return _canvas ? _canvas->logo.Get() : nullptr; }
+
+void ReplayOverlayLayer::OnLateUpdate() {
+    if (_compositor) _compositor->Overlay = _player ? _canvas->Draw(*_player, *GetObject().Get<Camera>()) : nullptr;
+}
+
+void ReplayOverlayLayer::OnDestroy() { _canvas.reset(); }
+
+void ReplayOverlayLayer::Describe(Type<ReplayOverlayLayer>& t) { t.Name("ReplayOverlayLayer").Base<Behaviour>(); }
+
+}  // namespace game

@@ -1,0 +1,80 @@
+#include "game/replay/overlay/stat_texts.h"
+
+#include <fmt/format.h>
+
+#include <charconv>
+
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/ordinals.h"
+#include "game/framework/util/words.h"
+
+using engine::RoundToInt;
+
+namespace game::overlays {
+namespace {
+
+Counter CountingTo(int64_t number) {
+    if (number < 1) return {};
+    return [number](float p) { return Grouped(p >= 1 ? number : int64_t(std::nearbyint(double(p) * double(number)))); };
+}
+
+std::string PlaceText(const ReplayMeta& meta) {
+    const std::string place = InCapitals(ToLocalizedOrdinal(meta.Placement));
+    return meta.Racers >= 2 ? fmt::format("{} / {}", place, meta.Racers) : place;
+}
+
+}  // namespace
+
+std::string Grouped(int64_t number) { return FormatNumber(number, "N0", Language::FormattingCulture()); }
+
+std::string ClockText(float seconds) {
+    const int hundredths = std::max(RoundToInt(seconds * 100), 0);
+    return fmt::format("{}:{:02}.{:02}", hundredths / 6000, hundredths / 100 % 60, hundredths % 100);
+}
+
+std::string TenthsText(int tenths) { return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10); }
+
+std::string VenueName(const ReplayMeta& meta) { return meta.LevelKind == "builtin" ? meta.SeriesName : meta.LevelName; }
+
+Stat StatParts(const ReplayMeta& meta, std::string_view stat) {
+    if (stat == "HighestJump")
+        return {Loc("replay_overlay_big_air", "BIG AIR"),
+                Language::GetTranslation(
+                    LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(meta.HighestJump, "0.0")))};
+    if (stat == "FinishTime" && meta.FinishTime > 0) return {Loc("replay_overlay_time", "TIME"), ClockText(meta.FinishTime)};
+    if (stat == "LevelName") return {Loc("replay_overlay_level", "ARENA"), VenueName(meta)};
+    if (stat == "Score") return {Loc("replay_overlay_score", "SCORE"), Grouped(meta.Score)};
+    if (stat == "Placement" && meta.Placement >= 1) return {Loc("replay_overlay_place", "PLACE"), PlaceText(meta)};
+    if (stat == "PlayerName") return {Loc("replay_overlay_driver", "DRIVER"), meta.PlayerName};
+    if (stat == "BestCombo") return {Loc("replay_overlay_combo", "BEST COMBO"), "x" + Grouped(meta.BestCombo)};
+    if (stat == "BiggestDamage") return {Loc("replay_overlay_damage", "DAMAGE"), Grouped(RoundToInt(meta.BiggestDamage))};
+    return {};
+}
+
+std::string StatText(const ReplayMeta& meta, std::string_view stat) {
+    const auto [label, value] = StatParts(meta, stat);
+    return value.empty() || label.empty() ? value : label + " " + value;
+}
+
+Counter StatCounter(const ReplayMeta& meta, std::string_view stat) {
+    if (stat == "Score") return CountingTo(meta.Score);
+    if (stat == "BiggestDamage") return CountingTo(RoundToInt(meta.BiggestDamage));
+    if (stat == "BestCombo" && meta.BestCombo >= 2)
+        return [combo = double(meta.BestCombo)](float p) { return "x" + Grouped(std::max(1, RoundToInt(p * combo))); };
+    if (stat == "FinishTime" && meta.FinishTime > 0)
+        return [time = meta.FinishTime](float p) { return ClockText(p * time); };
+    return {};
+}
+
+Counter TypedCounter(const ReplayOverlay& overlay) {
+    if (overlay.Template != "score") return {};
+    std::string digits = overlay.Text;
+    const std::string& separator = Language::FormattingCulture().groupSeparator;
+    for (std::size_t at; !separator.empty() && (at = digits.find(separator)) != digits.npos;)
+        digits.erase(at, separator.size());
+    int64_t number = 0;
+    const char* const end = digits.data() + digits.size();
+    return std::from_chars(digits.data(), end, number).ptr == end ? CountingTo(number) : Counter{};
+}
+
+}  // namespace game::overlays

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "game/framework/localization/language.h"
+#include "game/replay/edit/replay_meta.h"
+
+// The facts of a run, as its graphics word them.
+namespace game::overlays {
+
+inline std::string Loc(KeyText key, KeyText english) { return Language::GetTranslation(LanguageKey(key, english)); }
+
+std::string Grouped(int64_t);          // "12,500"
+std::string ClockText(float seconds);  // "1:23.46"
+std::string TenthsText(int tenths);    // "1:15.3"
+std::string VenueName(const ReplayMeta&);
+
+struct Stat {
+    std::string label, value;  // no value: there is nothing to say
+};
+Stat StatParts(const ReplayMeta&, std::string_view stat);
+std::string StatText(const ReplayMeta&, std::string_view stat);  // in one line
+
+// From progress, 0 to 1, to a number on its way up. Empty: it does not count.
+using Counter = std::function<std::string(float)>;
+Counter StatCounter(const ReplayMeta&, std::string_view stat);
+Counter TypedCounter(const ReplayOverlay&);  // a "score" whose text is a number
+
+}  // namespace game::overlays

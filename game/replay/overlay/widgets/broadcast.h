@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+
+#include "game/replay/director/footage.h"
+
+namespace game {
+class ReplayCamera;
+class ReplayPlayer;
+}  // namespace game
+
+namespace game::overlays {
+
+// What widgets may ask of the replay that plays.
+class Broadcast {
+public:
+    Broadcast(ReplayPlayer&, ReplayCamera&);
+
+    const ReplayRecording& Recording() const { return footage.Recording(); }
+    const ReplayEdit& Edit() const { return Recording().Meta.Edit; }
+    ReplayCamera* Camera() const;  // nullptr: it is gone
+    float Clock(float t) const;    // not a number: the mode has none
+
+    int TrucksAt(float t) const;  // in a show, those of that round
+    int PlayerTruck() const { return std::max(Recording().PlayerTruck(), 0); }
+    int OnCameraTruck() const;
+    int TruckFor(int wanted) const { return Recording().HasTruck(wanted) ? wanted : OnCameraTruck(); }
+
+    std::string TruckName(int truck) const;
+    std::string DriverName(int truck) const;
+    bool Unnamed(int truck) const;            // a rival that has no name but its truck's
+    std::string BilledName(int truck) const;  // "Rival" for such a one
+
+    const directing::Footage footage;
+
+private:
+    ReplayRecording::Shared kept_;
+    engine::Ref<ReplayCamera> camera_;
+};
+
+bool SameName(std::string_view, std::string_view);
+
+}  // namespace game::overlays

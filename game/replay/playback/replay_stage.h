@@ -1,0 +1,93 @@
+#pragma once
+
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "game/replay/playback/taken_props.h"
+#include "game/replay/playback/taken_truck.h"
+#include "game/replay/recording/object_paths.h"
+#include "game/replay/recording/replay_recording.h"
+
+namespace engine {
+class Behaviour;
+class Body;
+class Collider;
+}  // namespace engine
+
+namespace game {
+
+// The scene while a recording plays in it. All that was recorded is taken off the simulation, and shown as it was at a time.
+// Source files: replay_stage.cpp (taking and giving back), stage_time.cpp (events and poses).
+class ReplayStage {
+public:
+    ReplayStage(ReplayRecording& bound, const RootSet& rootsAtStart);
+    ReplayStage(const ReplayStage&) = delete;
+    void Release();  // as the recording leaves it, at rest. Not when the scene has gone
+
+    void Seek(float time);     // to anywhere: damage is built anew from keyframes
+    void Advance(float time);  // a little on: what happens meanwhile is seen to happen
+
+private:
+    template <class T> using Ref = engine::Ref<T>;
+
+    // What a keyframe restores at once: the meshes of a truck, or one of the level.
+    struct Group {
+        int truck;
+        std::vector<int> refs = {};
+        bool stale = false;  // the scene does not show what the events so far make of it
+        int keyframe = -1;   // its last one, in a seek
+    };
+    struct BodyState {
+        bool kinematic, interpolated;
+    };
+    struct TargetState {
+        bool suppressed;
+        std::vector<GameEntities::Hit> hits;
+    };
+
+    // replay_stage.cpp
+    void BuildGroups();
+    void TakeTruck(int index);
+    void TakeTrack(ReplayTrack&);
+    void TakeTarget(int ref);
+    void Suppress(DamageTarget&);
+    void Hold(engine::Body&);
+    void HoldTracked();
+    void SwitchOff(engine::Behaviour*);
+    void HideDebris(const RootSet& rootsAtStart);
+    bool IsDebrisRoot(const engine::SceneObject&) const;
+    void DestroyPlaybackDebris(bool allKinds) const;
+
+    // stage_time.cpp
+    int LastEventAt(float time) const;
+    Group* GroupOf(const ReplayEvent&);  // nullptr: it changes none
+    void MarkStale(int lastEvent);
+    std::vector<DamageTarget*> LiveTargets(std::span<const int> refs) const;
+    void Repair(const Group&);
+    void ApplyKeyframe(const ReplayKeyframe&) const;
+    void Apply(const ReplayEvent&, bool seeking);
+    void ApplyDamage(const ReplayEvent&, bool seeking) const;
+    void AfterTruckEvents();
+    void ApplyPoses(float time);
+
+    ReplayRecording& _recording;
+    TakenProps _props;
+    std::vector<TakenTruck> _trucks;
+    std::vector<Group> _groups;
+    std::vector<int> _groupOfRef, _groupOfTruck;
+    std::map<std::pair<int, int>, ReplayTrack*> _pieceTracks;  // by damage reference and number
+    std::vector<engine::Subscription> _pieceHandlers;
+    int _appliedEvent = -1;
+
+    // To be put back.
+    std::unordered_map<Ref<engine::Body>, BodyState> _bodies;
+    std::unordered_map<Ref<DamageTarget>, TargetState> _suppressed;
+    std::vector<Ref<engine::Behaviour>> _disabledBehaviours;
+    std::vector<Ref<engine::Collider>> _disabledTriggers;
+    std::vector<Ref<engine::SceneObject>> _hiddenDebris;
+    RootSet _rootsAtBegin, _protectedRoots;
+};
+
+}  // namespace game

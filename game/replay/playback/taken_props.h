@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "game/levels/objects/breaking/glass.h"
+#include "game/levels/objects/moving/flipper.h"
+#include "game/replay/recording/replay_recording.h"
+
+namespace game {
+
+// The things of a level that have events of their own, while a recording plays.
+class TakenProps {
+public:
+    explicit TakenProps(const ReplayRecording& bound);
+    void Release();
+
+    void Seek(std::span<const ReplayEvent> soFar);  // all kinds
+    void Apply(const ReplayEvent&);                 // of a prop, as it happens
+    void Pose(float time) const;
+
+private:
+    struct Prop {
+        engine::Ref<engine::Transform> place;
+        engine::Ref<ObstacleFlipperController> flipper;
+        engine::Ref<GlassFractureOnCollision> glass;
+        bool flipperRan = false, broken = false;
+        std::optional<float> clockOffset = {};
+    };
+
+    std::vector<Prop> _props;
+};
+
+}  // namespace game

@@ -1,0 +1,134 @@
+#pragma once
+
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/scene/component.h"
+#include "game/replay/recorder/clock_keys.h"
+#include "game/replay/recording/object_paths.h"
+#include "game/replay/recording/replay_recording.h"
+
+namespace game {
+
+class ObstacleFlipperController;
+class TrickMachine;
+class Wheel;
+
+// Records one run while it is played. It takes the trucks and the level as they are when it is made, and serves once.
+// A tick takes no memory: lists have room for minutes, and double when that is used up.
+// Source files: replay_recorder.cpp (what is recorded, ticks, the end), truck_samples.cpp, recorded_events.cpp.
+class ReplayRecorder {
+public:
+    // Seconds.
+    static constexpr float SampleInterval = 0.04f, SampleTolerance = 0.001f;
+    static constexpr float KeyframeInterval = 5, ScrapeInterval = 0.25f, DamageInterval = 0.5f;
+    static constexpr float MaxDuration = 900, TrimSlack = 60;
+
+    // A timed run is a race: it has positions, and its tricks don't count.
+    ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta, bool timed);
+    ReplayRecorder(const ReplayRecorder&) = delete;
+
+    const ReplayRecording::Shared Recording = std::make_shared<ReplayRecording>();
+    RootSet RootsAtStart;
+    bool Finished() const { return _finished; }
+    float Elapsed() const;
+
+    void Sample();  // in each physics step
+    ReplayRecording::Shared Finish();
+    void Abort();
+
+    // What the mode knows better.
+    void SetClock(std::function<float()> seconds, bool countdown);  // not a number: there is none just now
+    void SetScore(std::function<int(CarController&)> score) { _score = std::move(score); }
+    void SetPosition(std::function<int(CarController&)> position) { _position = std::move(position); }
+    void SetFinishTime(const CarController&, float seconds);
+    void RetargetTruck(const CarController&, CarController* copy);  // its poses are the copy's, while that lives
+
+    static std::string TruckName(const CarController&);
+    static std::optional<engine::Bytes> BuildPayload(const CarController&);
+    static int DamageOf(const CarController&);  // up to ReplayTruck::DamageScale
+    static std::string TrickId(std::string_view name);
+
+private:
+    template <class T> using Ref = engine::Ref<T>;
+
+    // Sources have the same places in their lists as their records in the recording.
+    struct TruckSource {
+        Ref<CarController> Car;
+        std::array<Ref<Wheel>, ReplayTruck::WheelCount> Wheels;
+        double LastRespawn;
+        const TrickMachine* Tricks = nullptr;  // only to be compared: it may be gone
+        std::vector<engine::Subscription> TrickHandlers = {};
+        Ref<CarController> Clone = {};
+        bool DamageDirty = true, WasFinished = false;
+        float LastDamageSample = -engine::kInfinity;
+        int FinishOrder = 0;  // 1 came first; 0 has not
+    };
+    struct FlipperSource {
+        int Prop;
+        Ref<ObstacleFlipperController> Flipper;
+        std::optional<float> ClockOffset = {};
+    };
+    struct TargetSource {
+        int Group, ScrapeTotal;
+    };
+    struct Group {  // the meshes of a truck, or one of the level
+        std::vector<int> Members;
+        bool Dirty = false;
+        float LastKeyframe = -engine::kInfinity;
+    };
+
+    // replay_recorder.cpp
+    void AddTruck(CarController&, bool isPlayer);
+    void AddLevel(const RootSet& truckRoots);
+    int AddTrack(engine::Transform&, std::string path, int truck, int reference);
+    int TrackOf(const engine::Transform*) const;  // -1: it has none
+    void SampleTracks();
+    void EndRetarget(int truck);
+    void Trim(float before);
+
+    // truck_samples.cpp
+    void SampleTruck(int truck, float now);
+    void SampleScore(int truck);
+    void SampleFinish(int truck);
+    void SampleDamage(int truck, float now);
+    void SamplePositions();
+
+    // recorded_events.cpp
+    ReplayEvent& AddEvent(ReplayEventType, int target, int a = 0, int b = 0);
+    void ListenToTruck(int truck);
+    void ListenToTricks(int truck, TrickMachine*);
+    void AddTarget(DamageTarget&, int truck, std::string path);  // to the newest group
+    void MarkDamaged(int ref);
+    void RecordEarlierDamage();
+    void SampleScrapes();
+    bool GroupSettled(const Group&) const;
+    void CaptureKeyframe(Group&);
+    int AddProp(const engine::Component&);
+    void AddProps(engine::SceneObject& root);
+    void SampleClock(FlipperSource&, float now);
+    void Unsubscribe();
+
+    const bool _timed;
+    const double _startTime;
+    bool _finished = false;
+    int _tick = -1, _finishCount = 0;
+    double _nextSample = 0;
+    float _lastScrapeSample = 0;
+
+    std::vector<TruckSource> _trucks;
+    std::vector<Ref<engine::Transform>> _sampled;  // for each track: its own thing, or that of a copy
+    std::vector<TargetSource> _targets;
+    std::vector<Group> _groups;
+    std::vector<FlipperSource> _flippers;
+    std::vector<engine::Subscription> _handlers;
+    std::vector<int> _racers;
+
+    std::function<float()> _clock;
+    ClockKeys _clockKeys;
+    std::function<int(CarController&)> _score, _position;
+};
+
+}  // namespace game

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "game/replay/recording/replay_recording.h"
+
+// The moments worth showing: the player's long jumps, flips and top speed, and anybody's hard hits and wrecks.
+namespace game::ReplayHighlights {
+
+void Compute(ReplayRecording&);  // sets Highlights and HighlightScore of its metadata
+
+void FindAirAndFlips(const ReplayRecording&, int truck, std::vector<ReplayHighlight>& found);
+void FindTopSpeed(const ReplayRecording&, int truck, std::vector<ReplayHighlight>& found);
+void FindEvents(const ReplayRecording&, std::vector<ReplayHighlight>& found);
+void Merge(std::vector<ReplayHighlight>& byTime);  // neighbours of one kind and truck that lie close become one
+
+}  // namespace game::ReplayHighlights

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "game/framework/core/response.h"
+#include "game/replay/edit/replay_meta.h"
+#include "game/replay/recording/level_manifest.h"
+#include "game/replay/recording/records.h"
+
+namespace game {
+
+// One run or match, or a show: the rounds of an event, end to end. Times are seconds since its start.
+// Questions never fail: of a truck that it has not, all is 0. One thread at a time, for even they move cursors.
+// Source files: replay_recording.cpp (questions), binding.cpp, show.cpp, and those in ../file.
+struct ReplayRecording {
+    using Shared = std::shared_ptr<ReplayRecording>;
+
+    static constexpr std::string_view Magic = "KRBR";
+    static constexpr int FormatVersion = 7, OldestFormatVersion = 1, PlayerNameVersion = 2, CompactFormatVersion = 3,
+                         LiveStateVersion = 4, LevelManifestVersion = 6, RoundsVersion = 7;
+    static constexpr float PositionScale = 1000;                    // stored units in a metre
+    static constexpr float SmallestThreeScale = 2894.895263671875;  // 2047 times the root of 2
+    static constexpr int ClockRateMask = 3, ClockCountdownFlag = 4;
+    static constexpr float RoundGap = 0.05f;
+
+    ReplayMeta Meta;
+    std::string CloudId;  // of a shared copy
+    bool Downloaded = false;
+    std::vector<float> TickTimes;  // some 0.04 s apart
+    std::vector<ReplayTruck> Trucks;
+    std::vector<ReplayDamageRef> DamageRefs;
+    std::vector<ReplayProp> Props;
+    std::vector<ReplayTrack> Tracks;
+    std::vector<ReplayEvent> Events;  // by tick
+    // The clock of the game mode: from this tick on it showed that much, and ran as the mode says.
+    std::vector<int> ClockTicks, ClockMillis;
+    std::vector<uint8_t> ClockModes;
+    std::vector<ReplayRound> Rounds;  // of a show
+    std::optional<ReplayLevelManifest> Level;
+    bool LiveLevel = false;  // it was made on the level that is loaded now
+
+    // ---- Time
+    float Duration() const { return TickTimes.empty() ? 0 : TickTimes.back(); }
+    int TickAt(float time, float& fraction) const;  // the last one that is not later, and how far it is to the next
+    int TickAt(float time) const;
+    int KeyAt(std::span<const int> keyTicks, float time, int& cursor) const;  // the key in force; -1: before the first
+    int FirstEventAtOrAfter(int tick) const;                                  // the number of events: there is none
+    const ReplayRound* RoundAt(float time) const;                             // nullptr: it is no show
+
+    // ---- The clock. A rate is -1, 0 or 1
+    float ClockAt(float time, bool& countdown) const;  // seconds; not a number without a clock
+    void AddClockKey(int tick, float seconds, int rate, bool countdown);
+    static int ClockRate(uint8_t mode) { return (mode & ClockRateMask) - 1; }
+    static uint8_t ClockMode(int rate, bool countdown);
+
+    // ---- Trucks
+    bool HasTruck(int truck) const { return truck >= 0 && truck < int(Trucks.size()); }
+    int PlayerTruck() const;  // the first; -1: none is his
+    bool InRound(int truck, float time) const;
+    int ScoreAt(int truck, float time) const { return ChannelAt(&ReplayTruck::Score, truck, time); }
+    int ComboAt(int truck, float time) const { return ChannelAt(&ReplayTruck::Combo, truck, time); }
+    int PositionAt(int truck, float time) const { return ChannelAt(&ReplayTruck::Position, truck, time); }
+    float DamageAt(int truck, float time) const;  // 0 to 1
+    float SpeedAt(int truck, float time) const;   // m/s
+    float FinishTimeOf(int truck) const { return HasTruck(truck) ? Trucks[truck].FinishTime : 0; }
+
+    // ---- The scene
+    int Bind(std::span<CarController* const> trucks);  // in the order of Trucks. Gives how many records found nothing
+    engine::Transform* Resolve(int truck, std::string_view path) const;
+
+    // ---- Shows. The rounds stay as they are
+    static Shared Compile(std::span<const Shared> rounds);
+    static Shared WithRound(const ReplayRecording* show, Shared round);  // in place of an older copy of it
+
+    // ---- The file. Any thread
+    engine::Bytes ToBytes() const;
+    static Response<Shared> FromBytes(engine::Span);          // what it gives is sound: every number names something
+    static Response<ReplayMeta> MetaFromBytes(engine::Span);  // quicker: it stands first
+
+private:
+    int ChannelAt(ReplayChannel ReplayTruck::*, int truck, float time) const;
+
+    mutable int _clockCursor = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,42 @@
+#include "game/replay/session/built_truck.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/factory/truck_spawn_payload.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+using namespace MultiplayerFusion;
+
+namespace game {
+
+// Keeps what a truck's TruckInfo points to, for one that is not of the catalogue.
+class OwnTruckAsset final : public Component {
+public:
+    std::unique_ptr<TruckAsset> asset;
+    static void Describe(Type<OwnTruckAsset>&);
+};
+
+void OwnTruckAsset::Describe(Type<OwnTruckAsset>& t) { t.Name("OwnTruckAsset").Base<Component>(); }
+
+CarController& BuildTruck(const ReplayRecording& recording, int index, bool preview) {
+    const ReplayTruck& recorded = recording.Trucks[index];
+    Vec3 position;
+    Quat rotation;
+    if (!recorded.Payload || recorded.RootTrack < 0 ||
+        !recording.Tracks[recorded.RootTrack].Sample(recording, 0, position, rotation))
+        throw Error("Replay truck '" + recorded.Name + "' has no build data.");
+
+    const TruckSpawnPayload payload = DeserializeSpawnPayload(*recorded.Payload);
+    auto asset = std::make_unique<TruckAsset>(CreateTruckAsset(payload));
+    CarController& truck =
+        Generator::Trucks::Create(recorded.Name, *asset, position, rotation,
+                                  {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
+    truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);
+    Dress(truck, payload);
+    return truck;
+}
+
+}  // namespace game

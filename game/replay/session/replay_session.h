@@ -1,0 +1,118 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/task.h"
+#include "engine/scene/behaviour.h"
+#include "game/replay/recording/object_paths.h"
+#include "game/replay/recording/replay_recording.h"
+
+namespace GameEntities {
+struct ChampionshipResults;
+}
+
+namespace KRB::OnlineLevelStore {
+class PublishedLevel;
+}
+
+namespace game {
+
+class HiddenGameUi;
+class ReplayCamera;
+class ReplayPlayer;
+class ReplayRecorder;
+class UITimerCountDown;
+
+// All that a game mode needs of replays. It records a run, keeps it in the library, and plays it while the trucks are there.
+//     ReplaySession::BeginRun("Freestyle", false);  ...  ReplaySession::EndRun();
+// The last recording is forgotten with the next run, and with the mode. Calls that come at the wrong time do nothing.
+// Source files: replay_session.cpp (recording), watching.cpp.
+class ReplaySession final : public engine::Behaviour {
+public:
+    using Shared = ReplayRecording::Shared;
+
+    ReplaySession();
+    ~ReplaySession() override;
+
+    static bool Enabled();
+
+    // ---- Recording
+    // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
+    static void BeginRun(std::string gameMode, bool timed,
+                         const std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>& = {});
+    static bool IsRecording();
+    static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
+    static void EndRun();     // the same, and offers to watch it
+    static void Discard();
+
+    // While it is recorded.
+    static void SetClock(std::function<float()> seconds, bool countdown);  // a running countdown is found without this
+    static void SetScore(std::function<int(CarController&)>);
+    static void SetPosition(std::function<int(CarController&)>);
+    static void SetFinishTime(const CarController&, float seconds);
+    static void SetStandings(std::string seriesName, std::vector<ReplayStanding>);
+    static void SetRound(std::string eventId, int round, std::string roundName);  // rounds of an event become one show
+    static void RetargetTruck(const CarController&, CarController* copy);
+
+    // Also after its end.
+    static void SetResult(int placement, int racers, float finishTime, bool dnf);
+    static void SetChampionship(const GameEntities::ChampionshipResults*);
+
+    static std::string RoundName(int round);  // of a knockout; 0 is the qualifying
+    static float HudSeconds(const UITimerCountDown&);
+
+    // ---- The last recording
+    static Shared LastRecording();
+    static engine::Span LastThumbnail();  // JPEG; may be empty
+    static std::string StoredId(const ReplayRecording&);
+    static engine::Task<bool> SetSavedAsync(Shared, bool save);  // saving needs an account
+
+    // ---- Watching it
+    static bool CanWatch();
+    static bool Watch(engine::SceneObject& keptUi);  // all other displays are hidden meanwhile
+    static bool Open(Shared bound);                  // becomes the last one, and plays in the viewer
+    static void StopWatching();
+    static bool IsWatching() { return Playback(); }
+    static ReplayPlayer* Playback();  // nullptr: nothing is watched
+    static ReplayCamera* Camera();
+
+    void OnAwake() override;
+    void OnPhysics() override;
+    void OnDestroy() override;
+
+    static constexpr int kOrder = 1000;  // after the trucks have had their say
+    static void Describe(engine::Type<ReplaySession>&);
+
+private:
+    static ReplaySession& Instance();
+    static ReplayRecorder* Recorder();
+    static Shared Changeable();  // the one under way, else the last
+    static void Restore(const Shared&);
+    static void Keep(const Shared&, engine::Span thumbnail);
+    void OnModeChanging(const std::string&) { Discard(); }
+
+    // watching.cpp
+    void WatchShow(const Shared& show, engine::SceneObject& keptUi);
+    void BeginPlayback(Shared, engine::SceneObject& keptUi);
+    void StopPlayback();
+    void DestroyBuiltTrucks();
+
+    static inline engine::Ref<ReplaySession> _instance;
+    std::unique_ptr<ReplayRecorder> _recorder;
+    engine::Ref<CarController> _player;
+    Shared _last;
+    engine::Bytes _lastThumbnail;
+    RootSet _lastRoots;
+    bool _offered = false;
+
+    engine::Ref<ReplayPlayer> _playback;
+    engine::Ref<ReplayCamera> _camera;
+    std::vector<engine::Ref<CarController>> _builtTrucks;  // for the other rounds of a show
+    std::unique_ptr<HiddenGameUi> _hiddenUi;
+};
+
+}  // namespace game

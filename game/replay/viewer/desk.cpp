@@ -1,0 +1,87 @@
+#include "game/replay/viewer/desk.h"
+
+#include "engine/core/log.h"
+#include "game/framework/diagnostics/exceptions.h"
+#include "game/replay/library/replay_library.h"
+#include "game/replay/session/replay_session.h"
+
+using namespace engine;
+
+namespace game::ReplayEditing {
+
+void Desk::BeginWatching() {
+    history = {};
+    dragBefore = poseBefore = std::nullopt;
+    scrubTarget = cutTime = std::nullopt;
+    _resumeAfterScrub.reset();
+    Select({});
+    CancelMarks();
+}
+
+bool Desk::Editing() const {
+    static const doc::Word kEditing = "is-editing";
+    return root.Has(kEditing);
+}
+
+void Desk::OnClick(doc::Button& button, std::function<void()> call) const {
+    button.clicked.Add([call = std::move(call)] { Watching() ? call() : void(); }).Forget();
+}
+
+// ---- The replay
+
+bool Desk::Watching() { return ReplaySession::Playback() && ReplaySession::Camera(); }
+ReplayPlayer& Desk::Player() { return *Ref(ReplaySession::Playback()); }
+ReplayCamera& Desk::Camera() { return *ReplaySession::Camera(); }
+
+bool Desk::LeaveTeaser() {
+    if (!Player().InTeaser()) return false;
+    Player().Playing = false;
+    Player().SetTime(Player().StartTime());
+    return true;
+}
+
+Range Desk::PlaceAtPlayhead(float length) {
+    const float start = std::clamp(Playhead(), 0.f, std::max(0.f, Duration() - length));
+    return {start, std::min(start + length, Duration())};
+}
+
+float Desk::SoundStart() { return std::max(Playback().start, std::min(Playhead(), Playback().end - MinRegion)); }
+
+void Desk::Preview(float time) {
+    constexpr float PreviewLead = 0.6f;
+    Player().Playing = true;
+    scrubTarget = time - PreviewLead;
+}
+
+void Desk::BeginScrub() {
+    if (!Scrubbing()) _resumeAfterScrub = std::exchange(Player().Playing, false);
+}
+
+void Desk::EndScrub() {
+    if (const auto resume = std::exchange(_resumeAfterScrub, {}); resume && Watching()) Player().Playing = *resume;
+}
+
+// ---- Editing
+
+void Desk::CommitUndo(ReplayEdit before) {
+    lanesDirty = true;
+    if (history.Commit(std::move(before), Edit())) SaveEdits();
+}
+
+void Desk::CommitUndo(std::optional<ReplayEdit>& pending) {
+    if (auto before = std::exchange(pending, {}); before && Watching()) CommitUndo(std::move(*before));
+}
+
+void Desk::Change(const std::function<void(ReplayEdit&)>& change) {
+    ReplayEdit before = Edit();
+    change(Edit());
+    CommitUndo(std::move(before));
+}
+
+void Desk::SaveEdits() const {
+    const ReplayRecording& recording = Player().Recording();
+    if (const Response<> saved = ReplayLibrary::SaveEdits(recording); !saved.Success())
+        Log::Warning("[Replay] Couldn't save edits of " + recording.Meta.Id + ": " + MessageOf(saved.Exception()));
+}
+
+}  // namespace game::ReplayEditing

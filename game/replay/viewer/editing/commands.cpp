@@ -1,0 +1,184 @@
+#include "game/replay/viewer/editing/commands.h"
+
+#include <algorithm>
+
+using namespace engine;
+
+namespace game::ReplayEditing {
+namespace {
+
+constexpr float DuplicateOffset = 1;
+
+template <class T> Range RangeOf(const T& region) { return {region.Start, region.End}; }
+
+template <class T> EditItem PutRegion(ReplayEdit& edit, const T& region) {
+    std::erase_if(edit.*kListOf<T>, [&](const T& other) { return RangeOf(other).Overlaps(RangeOf(region)); });
+    return Append(edit, region);
+}
+
+EditItem InsertKey(ReplayEdit& edit, const ReplayCameraKey& key) {
+    const auto later =
+        std::ranges::find_if(edit.CameraKeys, [&](const ReplayCameraKey& other) { return other.Time > key.Time; });
+    return EditItem::Of(edit, &*edit.CameraKeys.insert(later, key));
+}
+
+ReplayCameraKey CopyKey(ReplayCameraKey key, float time) { return key.Time = time, key; }
+
+EditItem DuplicateKey(ReplayEdit& edit, const ReplayCameraKey& key, float playhead, float duration) {
+    const float time = KeyNear(edit, playhead, KeyTolerance) == &key ? key.Time + DuplicateOffset : playhead;
+    ReplayCameraKey* const there = KeyNear(edit, time, KeyTolerance);
+    if (time > duration || there == &key) return {};
+    if (!there) return InsertKey(edit, CopyKey(key, time));
+    *there = CopyKey(key, there->Time);
+    return EditItem::Of(edit, there);
+}
+
+void MoveTransitions(ReplayEdit& edit, Range from, Range to) {
+    for (ReplayTransition& transition : edit.Transitions) {
+        if (from.start != to.start && std::abs(transition.Time - from.start) < 0.01f) transition.Time = to.start;
+        else if (from.end != to.end && std::abs(transition.Time - from.end) < 0.01f) transition.Time = to.end;
+    }
+}
+
+// Between the nearest of those that it may not overlap.
+Range RoomOf(ReplayEdit& edit, EditItem item, Range own, float duration) {
+    Range room{0, duration};
+    const auto keepOff = [&](const auto& other) {
+        if (EditItem::Of(edit, &other) == item) return;
+        if (other.End <= own.start) room.start = std::max(room.start, other.End);
+        else if (other.Start >= own.end) room.end = std::min(room.end, other.Start);
+    };
+    if (item.Is<ReplayCameraRegion>()) std::ranges::for_each(edit.CameraRegions, keepOff);
+    if (item.Is<ReplaySpeedRegion>()) std::ranges::for_each(edit.Speeds, keepOff);
+    if (const ReplayAudio* clip = item.In<ReplayAudio>(edit))
+        for (const ReplayAudio& other : edit.Audio)
+            if (LaneOf(other) == LaneOf(*clip)) keepOff(other);
+    return room;
+}
+
+float DragKey(std::vector<ReplayCameraKey>& keys, int index, float time, float duration) {
+    const float lower = index > 0 ? keys[index - 1].Time + KeyGap : 0;
+    const float upper = index + 1 < int(keys.size()) ? keys[index + 1].Time - KeyGap : duration;
+    return keys[index].Time = time < lower ? lower : std::min(time, upper);
+}
+
+}  // namespace
+
+bool IsBlank(const ReplayEdit& edit) {
+    return std::apply([&](auto... lists) { return (... && (edit.*lists).empty()); }, kLists) && edit.Crowd.empty() &&
+           edit.CrowdSounds.empty() && edit.Look.Preset.empty() && edit.TrimStart <= 0 && edit.TrimEnd < 0;
+}
+
+void Reset(ReplayEdit& edit) {
+    const ReplayEdit old = std::exchange(edit, {});
+    edit.Teaser = old.Teaser, edit.Aspect = old.Aspect, edit.Commentary = old.Commentary;
+    edit.ShowOverlay = old.ShowOverlay, edit.Export = old.Export;
+}
+
+EditItem Put(ReplayEdit& edit, ReplaySpeedRegion region) { return PutRegion(edit, region); }
+EditItem Put(ReplayEdit& edit, ReplayCameraRegion region) { return PutRegion(edit, region); }
+
+EditItem Put(ReplayEdit& edit, ReplayAudio clip) {
+    const auto inTheWay = [&](const ReplayAudio& other) {
+        return LaneOf(other) == clip.Lane && RangeOf(other).Overlaps(RangeOf(clip));
+    };
+    for (clip.Lane = 0; clip.Lane < 2 && std::ranges::any_of(edit.Audio, inTheWay);) clip.Lane++;
+    std::erase_if(edit.Audio, inTheWay);
+    return Append(edit, clip);
+}
+
+int NextLayer(const ReplayEdit& edit) {
+    int layer = 0;
+    for (const ReplayOverlay& overlay : edit.Overlays) layer = std::max(layer, std::min(overlay.Layer, INT32_MAX - 1) + 1);
+    return layer;
+}
+
+ReplayCameraKey* KeyNear(ReplayEdit& edit, float time, float tolerance) {
+    ReplayCameraKey* nearest = nullptr;
+    for (ReplayCameraKey& key : edit.CameraKeys)
+        if (const float away = std::abs(key.Time - time); away <= tolerance) nearest = &key, tolerance = away;
+    return nearest;
+}
+
+EditItem SetKey(ReplayEdit& edit, const ReplayCameraKey& key, Range playback) {
+    if (ReplayCameraKey* there = KeyNear(edit, key.Time, KeyGap)) {
+        *there = CopyKey(key, there->Time);
+        return EditItem::Of(edit, there);
+    }
+    if (edit.CameraKeys.empty())
+        for (float edge : {playback.start, playback.end})
+            if (std::abs(edge - key.Time) > KeyTolerance) InsertKey(edit, CopyKey(key, edge));
+    return InsertKey(edit, key);
+}
+
+std::vector<float> Cuts(const ReplayEdit& edit) {
+    std::vector<float> cuts;
+    const auto addCut = [&](float time) {
+        if (std::ranges::none_of(cuts, [&](float cut) { return std::abs(cut - time) < CutSnap; })) cuts.push_back(time);
+    };
+    for (const ReplayCameraRegion& region : edit.CameraRegions) addCut(region.Start), addCut(region.End);
+    for (const ReplayTransition& transition : edit.Transitions) addCut(transition.Time);
+    std::ranges::sort(cuts);
+    return cuts;
+}
+
+ReplayTransition* TransitionNear(ReplayEdit& edit, float cut) {
+    for (ReplayTransition& transition : edit.Transitions)
+        if (std::abs(transition.Time - cut) < CutSnap) return &transition;
+    return nullptr;
+}
+
+EditItem Duplicate(ReplayEdit& edit, EditItem item, float playhead, float duration) {
+    if (const auto* key = item.In<ReplayCameraKey>(edit)) return DuplicateKey(edit, *key, playhead, duration);
+    if (const auto* repeat = item.In<ReplayRepeat>(edit))
+        return EditItem::Of(edit, &*edit.Repeats.insert(edit.Repeats.begin() + item.index + 1, AnotherAngle(*repeat)));
+
+    const std::optional<Range> range = TryRange(edit, item);
+    if (!range) return {};
+    const float start = range->Holds(playhead) ? range->end : playhead;
+    const Range span{start, std::min(start + range->Length(), duration)};
+    if (span.Length() < MinRegion) return {};
+    EditItem added;
+    item.Visit(edit, [&](auto copy) {
+        if constexpr (requires { copy.Start; }) copy.Start = span.start, copy.End = span.end;
+        if constexpr (requires { copy.Layer; }) copy.Layer = NextLayer(edit);
+        if constexpr (requires { Put(edit, copy); }) added = Put(edit, copy);
+        else added = Append(edit, copy);
+    });
+    SetRange(edit, added, span);
+    return added;
+}
+
+void RemoveAt(ReplayEdit& edit, float time) {
+    const auto covers = [&](const auto& region) { return RangeOf(region).Holds(time); };
+    if (RemoveItem(edit, EditItem::Of(edit, KeyNear(edit, time, KeyTolerance)))) return;
+    if (!std::erase_if(edit.CameraRegions, covers)) std::erase_if(edit.Speeds, covers);
+}
+
+float DragItem(ReplayEdit& edit, EditItem item, Grip grip, float time, float duration,
+               const std::function<float(float)>& snap) {
+    if (item.In<ReplayCameraKey>(edit)) return DragKey(edit.CameraKeys, item.index, snap(time), duration);
+    const std::optional<Range> old = TryRange(edit, item);
+    if (!old) return time;
+    const Range room = RoomOf(edit, item, *old, duration);
+    Range now = *old;
+    if (grip == Grip::Start) now.start = std::max(room.start, std::min(snap(time), old->end - MinRegion));
+    if (grip == Grip::End) now.end = std::max(old->start + MinRegion, std::min(snap(time), room.end));
+    if (grip == Grip::Whole) {
+        const float length = old->Length(), snapped = snap(time) != time ? snap(time) : snap(time + length) - length;
+        now.start = std::max(room.start, std::min(snapped, room.end - length));
+        now.end = now.start + length;
+    }
+    SetRange(edit, item, now);
+    if (item.Is<ReplayCameraRegion>()) MoveTransitions(edit, *old, now);
+    return grip == Grip::End ? now.end : now.start;
+}
+
+ReplayRepeat AnotherAngle(ReplayRepeat repeat) {
+    const std::size_t shot = std::ranges::find(RepeatShots, repeat.Shot) - RepeatShots, count = std::size(RepeatShots);
+    repeat.Shot = RepeatShots[shot == count ? 1 : (shot + 1) % count];
+    repeat.Auto = false;
+    return repeat;
+}
+
+}  // namespace game::ReplayEditing

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "game/replay/viewer/editing/edit_item.h"
+
+// What the viewer's tools do to an edit. They know no screen and no history. Those that give an item give what should be
+// selected afterwards.
+namespace game::ReplayEditing {
+
+// Seconds.
+inline constexpr float MinTrim = 0.5f, MinRegion = 0.1f, KeyGap = 0.05f, KeyTolerance = 0.25f, CutSnap = 0.05f;
+
+bool IsBlank(const ReplayEdit&);
+void Reset(ReplayEdit&);  // but for teaser, aspect, booth and what is exported
+
+// ---- These take the place of what they overlap
+EditItem Put(ReplayEdit&, ReplaySpeedRegion);
+EditItem Put(ReplayEdit&, ReplayCameraRegion);
+EditItem Put(ReplayEdit&, ReplayAudio);  // on the first free lane, else on the last
+
+int NextLayer(const ReplayEdit&);  // above all overlays
+
+// ---- Camera keys, which stay in the order of their times
+ReplayCameraKey* KeyNear(ReplayEdit&, float time, float tolerance);
+EditItem SetKey(ReplayEdit&, const ReplayCameraKey&, Range playback);  // the very first holds for the whole playback
+
+// ---- Cuts: where shots begin and end, or transitions lie
+std::vector<float> Cuts(const ReplayEdit&);
+ReplayTransition* TransitionNear(ReplayEdit&, float cut);
+
+// ---- Any item
+EditItem Duplicate(ReplayEdit&, EditItem, float playhead, float duration);  // nothing: there is no room
+void RemoveAt(ReplayEdit&, float time);                                     // a key, else the shots, else the speeds
+
+enum class Grip { Whole, Start, End };
+// Drags an item, or one of its ends, to a time, as far as its neighbours let it. Gives where that edge is now.
+float DragItem(ReplayEdit&, EditItem, Grip, float time, float duration, const std::function<float(float)>& snap);
+
+// ---- Instant replays
+inline constexpr ReplayShot RepeatShots[] = {ReplayShot::None,  ReplayShot::Orbit,   ReplayShot::Drone,   ReplayShot::Cable,
+                                             ReplayShot::Chase, ReplayShot::Onboard, ReplayShot::TwoShot, ReplayShot::Rival};
+ReplayRepeat AnotherAngle(ReplayRepeat);
+
+}  // namespace game::ReplayEditing

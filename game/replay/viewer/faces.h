@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "engine/core/shapes.h"
+#include "game/replay/viewer/desk.h"
+
+namespace game::ReplayEditing {
+
+// How the viewer shares the screen with the picture. Watching: all of it, under controls that fade when nobody touches
+// them. Editing: a stage above the timeline. Zoomed, from editing: all of it again, with one thin bar.
+class Faces {
+public:
+    static constexpr float IdleHide = 2.5f, ZoomTransition = 0.25f;  // seconds
+
+    explicit Faces(Desk&);
+    Faces(const Faces&) = delete;
+
+    void BeginWatching();
+    void Update();  // in each frame. Tells the camera where to draw
+
+    void ToggleEditing();
+    bool Zoomed() const { return _zoomed; }
+    void SetZoomed(bool);     // only while editing
+    engine::Event<> Changed;  // by one of those two
+
+    void Wake();
+    void ToggleControls();  // as a tap on the picture does
+
+private:
+    void UpdateIdle();
+    engine::Rect PreviewTarget() const;
+    void UpdatePreviewRect();
+    void UpdateSafeArea();
+
+    Desk& _desk;
+    doc::Element &_chrome, &_zoomHud, &_stage, &_camMenu;
+    bool _zoomed = false, _animateRect = false;
+    float _idle = 0, _rectBlend = 1;
+    engine::Rect _rectFrom, _rectTo, _rect;  // pixels from the lower left
+    engine::Rect _shownSafe;
+};
+
+}  // namespace game::ReplayEditing

@@ -1,0 +1,161 @@
+#include "game/replay/viewer/replay_viewer.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/sprite/kit.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/drag_scroll_manipulator.h"
+#include "game/online/backend/account.h"
+#include "game/replay/session/replay_session.h"
+#include "game/replay/viewer/look_pad.h"
+#include "game/replay/viewer/sheets/sheet.h"
+#include "game/replay/viewer/timeline/scrub_bar.h"
+#include "game/replay/viewer/timeline/timeline_gestures.h"
+#include "game/replay/viewer/toolbar.h"
+#include "game/replay/viewer/transport.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+using namespace game::ReplayEditing;
+
+namespace game {
+
+// While the pointer is on the offer, the screen below must not take its tap for "go on".
+static constexpr const char* OfferInputLock = "replay_offer";
+
+struct ReplayViewer::Parts {
+    Parts(doc::Element& viewer, Cancel life) : desk(viewer), toolbar(desk, sheet, std::move(life)) {}
+
+    void BeginWatching() {
+        desk.BeginWatching();
+        faces.BeginWatching();
+        transport.BeginWatching();
+        view.pps = view.laneScroll = 0;
+    }
+
+    // Whatever is half done ends.
+    void Settle() {
+        gestures.ResetTimelineInput();
+        lookPad.Reset();
+        sheet.CloseSheet();
+        if (!desk.Editing()) desk.CancelMarks(), desk.Select({});
+    }
+
+    void Update() {
+        if (const auto target = std::exchange(desk.scrubTarget, {})) Desk::Player().SetTime(*target);
+        gestures.UpdateFling();
+        transport.RefreshTransport();
+        toolbar.Update();
+        if (faces.Zoomed()) zoomBar.Update();
+        else if (desk.Editing()) UpdateTimeline();
+        else scrubber.Update();
+        gizmo.UpdateOverlayFrame();
+        faces.Update();
+    }
+
+    void UpdateTimeline() {
+        if (desk.lanesDirty || desk.marks.Any()) lanes.RebuildLanes(), view.Repaint();
+        view.Update();
+    }
+
+    Desk desk;
+    Sheet sheet{desk};
+    Toolbar toolbar;
+    Transport transport{desk};
+    Faces faces{desk};
+    Lanes lanes{desk};
+    TimelineView view{desk, lanes};
+    TimelineGestures gestures{desk, lanes, view, sheet};
+    ScrubBar scrubber{desk, "scrubber", ScrubBar::Kind::Whole}, zoomBar{desk, "zoom-bar", ScrubBar::Kind::Zoomed};
+    OverlayGizmo gizmo{desk, sheet};
+    LookPad lookPad{desk, faces, gizmo};
+    Subscription facesChanged = faces.Changed.Add([this] { Settle(); });
+};
+
+ReplayViewer::ReplayViewer() = default;
+ReplayViewer::~ReplayViewer() = default;
+
+void ReplayViewer::Offer() { Spawn<ReplayViewer>(); }
+
+void ReplayViewer::Play() {
+    ReplayViewer& viewer = Spawn<ReplayViewer>();
+    viewer._autoWatch = true;
+    if (viewer.IsWired()) viewer.BeginWatching();
+}
+
+void ReplayViewer::Dismiss() {
+    for (ReplayViewer* viewer : Find::All<ReplayViewer>(Inactive::Include)) viewer->Close();
+}
+
+// ---- The document
+
+bool ReplayViewer::WireUI(doc::Element& root) {
+    const auto viewer = root.Find("viewer");
+    const auto offer = root.Find<doc::Button>("watch-btn");
+    if (!viewer || !offer) return false;
+    LocalizeTree(root);
+    WireClick(offer, [this] { SoundManager::Play("TAP"), BeginWatching(); });
+    WireClick(root.Find<doc::Button>("exit-btn"), [this] { SoundManager::Play("TAP"), StopWatching(); });
+    WireCallback<doc::PointerEnter>(offer, [](doc::PointerEnter&) { ui::sprite::Kit::Lock(OfferInputLock); });
+    WireCallback<doc::PointerLeave>(offer, [](doc::PointerLeave&) { ui::sprite::Kit::Unlock(OfferInputLock); });
+    for (const auto& view : viewer->FindAll<doc::ScrollView>()) DragScrollManipulator().AddTo(*view);
+    return true;
+}
+
+void ReplayViewer::OnWired() {
+    UXMLDialog::OnWired();
+    Hide();
+    RefreshOffer();
+    if (_autoWatch) BeginWatching();
+}
+
+void ReplayViewer::OnUnwire() {
+    ReplaySession::StopWatching();
+    ui::sprite::Kit::Unlock(OfferInputLock);
+    UXMLDialog::OnUnwire();
+}
+
+void ReplayViewer::RefreshOffer() const { FindElement("watch-btn")->Class("hidden", !ReplaySession::CanWatch()); }
+
+// ---- Watching
+
+void ReplayViewer::BeginWatching() {
+    if (!ReplaySession::Watch(GetObject())) return _autoWatch ? Close() : void();
+    if (!_parts) _parts = std::make_unique<Parts>(*DialogRoot(), Life());  // not before: most offers are not taken
+    ui::sprite::Kit::Unlock(OfferInputLock);
+    RefreshOffer();
+    _parts->BeginWatching();
+    Show();
+    FindElement("play-btn")->Focus();
+    if (!IsBlank(Desk::Edit())) return;
+    const bool guest = DialogRoot()->Has("is-guest") && !ParseAccountAPI::UserHasAdminPrivileges();
+    _parts->toolbar.OfferAutoEdit(guest || Desk::Player().Recording().Rounds.size() > 1);
+}
+
+void ReplayViewer::StopWatching() {
+    if (_parts) _parts->Settle();
+    ReplaySession::StopWatching();
+    if (_autoWatch) return Close();
+    Hide();
+    RefreshOffer();
+}
+
+// After all updates, and before the camera and the graphics, or a scrub would show a frame late.
+void ReplayViewer::OnLateUpdate() {
+    if (!IsWired() || IsClosing()) return;
+    if (_parts && Desk::Watching()) return _parts->Update();
+    if (State() != VisualState::Hidden) StopWatching();
+    if (!ReplaySession::CanWatch()) Close();
+}
+
+bool ReplayViewer::OnBackRequested() {
+    if (!_parts || !Desk::Watching()) StopWatching();
+    else if (_parts->toolbar.Prompting()) _parts->toolbar.AnswerAutoPrompt(false);
+    else if (_parts->faces.Zoomed()) _parts->faces.SetZoomed(false);
+    else if (_parts->sheet.IsOpen()) _parts->sheet.CloseSheet();
+    else StopWatching();
+    return true;
+}
+
+void ReplayViewer::Describe(Type<ReplayViewer>& t) { t.Name("ReplayViewer").Base<UXMLDialog>(); }
+
+}  // namespace game

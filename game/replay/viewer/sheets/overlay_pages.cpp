@@ -1,0 +1,189 @@
+// The page that adds graphics, and the one that styles and animates them.
+#include <fmt/format.h>
+
+#include "game/framework/util/words.h"
+#include "game/replay/overlay/vocabulary.h"
+#include "game/replay/viewer/labels.h"
+#include "game/replay/viewer/sheets/sheet.h"
+
+using namespace engine;
+
+namespace game::ReplayEditing {
+namespace {
+
+using Kind = ReplayOverlayKind;
+
+constexpr float OverlayLength = 2.5f, GraphicLength = 5, OutPreview = 1, OverlayEntrance = 0.6f;
+constexpr Vec2 InsetPosition{0.8f, 0.25f};
+constexpr std::string_view TextChannels[] = {"Driver", "Truck", "Level", "Open", "Scorebug", "Ticker", "Handle"};
+constexpr std::string_view SubtextChannels[] = {"Driver", "Truck", "Level", "Open", "Scorebug"};
+
+void ShowOverlayTab(Desk& desk, bool animation) {
+    desk.Get("page-overlay").Class("show-anim", animation);
+    desk.Get("overlay-tab-style").Class("is-active", !animation);
+    desk.Get("overlay-tab-anim").Class("is-active", animation);
+}
+
+// ---- Adding
+
+void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
+    if (sheet.replacing && desk.Selected<ReplayOverlay>()) {
+        sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& old) {
+            old.Kind = wanted.Kind, old.Template = wanted.Template, old.Text = wanted.Text, old.Stat = wanted.Stat;
+            old.Media = old.Subtext = "";
+            old.Auto = false;
+        });
+        return sheet.Inspect();
+    }
+    const Range span = Desk::PlaceAtPlayhead(wanted.Kind >= Kind::Live ? GraphicLength : OverlayLength);
+    wanted.Start = span.start, wanted.End = span.end;
+    if (wanted.Kind == Kind::Camera) wanted.Position = InsetPosition;
+    wanted.Layer = NextLayer(Desk::Edit());
+    ShowOverlayTab(desk, false);
+    sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, wanted); });
+    // In its first moments it is still coming in, and there would be nothing to see.
+    if (!Desk::Player().Playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
+}
+
+void WireAddPage(Desk& desk, Sheet& sheet) {
+    const auto open = [&sheet](bool swap) {
+        sheet.replacing = swap;
+        sheet.OpenSheet("add", Loc(swap ? "replay_change_type" : "replay_add"));
+    };
+    for (const char* button : {"add-btn", "lane-add-text"}) desk.OnClick(button, std::bind(open, false));
+    desk.OnClick("overlay-change-btn", std::bind(open, true));
+
+    const auto add = [&desk, &sheet](ReplayOverlay overlay) { AddOverlay(desk, sheet, std::move(overlay)); };
+    for (const char* button : {"add-text-btn", "tool-text"})
+        desk.OnClick(button, [add] { add({.Kind = Kind::Text, .Template = "title", .Text = Loc("replay_text_default")}); });
+    desk.OnClick("add-stat-btn", [add] { add({.Kind = Kind::Stat, .Template = "stat_badge", .Stat = "Score"}); });
+    desk.OnClick("add-logo-btn", [add] { add({.Kind = Kind::Logo}); });
+
+    const auto grid = [&](const char* name, Kind kind, Sheet::Ids ids, std::string ReplayOverlay::* field) {
+        const auto made = [=](int i) {
+            ReplayOverlay overlay{.Kind = kind};
+            overlay.*field = ids[i];
+            return overlay;
+        };
+        sheet.BuildGrid(
+            desk.Get(fmt::format("add-{}-grid", name)), fmt::format("replay-pick--{}", name),
+            {int(ids.size()), 4, [&](int i) { return OverlayLabel(made(i), {}); }, [add, made](int i) { add(made(i)); }});
+    };
+    grid("live", Kind::Live, overlays::LiveChannels, &ReplayOverlay::Stat);
+    grid("board", Kind::Board, overlays::BoardTypes, &ReplayOverlay::Stat);
+    grid("camera", Kind::Camera, overlays::CameraViews, &ReplayOverlay::Template);
+}
+
+// ---- What it shows
+
+void ShowKind(doc::Element& page, const ReplayOverlay& overlay) {
+    const Kind kind = overlay.Kind;
+    for (Kind each : {Kind::Text, Kind::Image, Kind::Stat, Kind::Logo, Kind::Camera})
+        page.Class("kind-" + SlugOf(each), kind == each);
+    const auto liveAmong = [&](Sheet::Ids channels) { return kind == Kind::Live && IndexIn(channels, overlay.Stat) >= 0; };
+    page.Class("has-line1", kind == Kind::Text || kind == Kind::Board || liveAmong(TextChannels));
+    page.Class("has-line2", kind == Kind::Board || liveAmong(SubtextChannels));
+    page.Class("has-truck", kind >= Kind::Live);
+    page.Class("has-logo-pick", kind == Kind::Live || kind == Kind::Board);
+}
+
+// Buttons of the document whose names end in what they stand for.
+void WireNamed(Desk& desk, Sheet& sheet, const char* cls, std::string_view prefix, std::string ReplayOverlay::* field) {
+    for (const auto& button : desk.root.FindAll<doc::Button>({}, cls)) {
+        const std::string id = button->Name().substr(prefix.size());
+        desk.OnClick(*button,
+                     [&sheet, field, id] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.*field = id; }); });
+        sheet.OnRefresh(
+            [&chip = *button, place = sheet.OfSelected(field), id] { chip.Class("is-active", place() && *place() == id); });
+    }
+}
+
+// Trucks are others in each recording: their chips are made when their names no longer fit.
+void WireTruckChips(Desk& desk, Sheet& sheet) {
+    sheet.OnRefresh([&desk, &sheet, shown = std::vector<std::string>(), chips = Sheet::Buttons()] mutable {
+        const auto* const overlay = desk.Selected<ReplayOverlay>();
+        if (!overlay) return;
+        std::vector names{Loc(overlay->Kind == Kind::Camera ? "replay_truck_rival" : "replay_truck_on_camera")};
+        for (const ReplayTruck& truck : Desk::Player().Recording().Trucks)
+            names.push_back(EscapeRichText(truck.PlayerName.empty() ? truck.Name : truck.PlayerName));
+        if (std::exchange(shown, names) != names) {
+            desk.Get("overlay-trucks").Clear();
+            const auto pick = [&sheet](int i) {
+                sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Truck = i - 1; });
+            };
+            chips =
+                sheet.BuildChips(desk.Get("overlay-trucks"), {int(names.size()), 3, [&](int i) { return names[i]; }, pick});
+        }
+        Sheet::Activate(chips, std::min(overlay->Truck, int(names.size())) + 1);
+    });
+}
+
+// ---- How it looks
+
+void WireSwatches(Desk& desk, Sheet& sheet) {
+    for (const auto& button : desk.root.FindAll<doc::Button>({}, "replay-swatch")) {
+        const Colour colour = Colour::FromHex(button->Name().substr(sizeof "swatch")).value_or(Colour::White());
+        button->Inline().BackgroundColour(colour);
+        desk.OnClick(*button,
+                     [&sheet, colour] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Color = colour; }); });
+        sheet.OnRefresh([&swatch = *button, place = sheet.OfSelected(&ReplayOverlay::Color), colour] {
+            swatch.Class("is-active", place() && Colour32(*place()) == Colour32(colour));
+        });
+    }
+}
+
+void WireStyle(Desk& desk, Sheet& sheet) {
+    const auto of = [&](std::string ReplayOverlay::* field) { return sheet.OfSelected(field); };
+    sheet.BuildChoiceChips("overlay-templates", overlays::Templates, false, 3, "replay_tpl_", of(&ReplayOverlay::Template));
+    sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::Theme));
+    sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::Style));
+    sheet.BuildChoiceChips("overlay-logos", overlays::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::Logo));
+    sheet.BuildChoiceChips("overlay-shapes", overlays::LogoShapes, true, 4, "replay_logo_shape_",
+                           of(&ReplayOverlay::LogoShape));
+    sheet.BuildChoiceChips("overlay-fits", overlays::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::LogoFit));
+    WireSwatches(desk, sheet);
+}
+
+constexpr const char* kAnimationTabs[] = {"in", "out", "loop"};
+
+template <class E>
+void WireAnimation(Desk& desk, Sheet& sheet, std::string_view tab, E ReplayOverlay::* field, E last, const char* prefix) {
+    const auto pick = [&desk, &sheet, field, out = tab == "out"](int i) {
+        sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& overlay) {
+            overlay.*field = E(i);
+            desk.Preview(out ? overlay.End - OutPreview : overlay.Start);
+        });
+    };
+    sheet.BuildGrid(desk.Get(fmt::format("anim-{}-grid", tab)), "replay-pick--anim",
+                    {int(last) + 1, 3, [&](int i) { return NameOf(prefix, E(i)); }, pick,
+                     [place = sheet.OfSelected(field)] { return place() ? int(*place()) : -1; }});
+    desk.OnClick(fmt::format("anim-tab-{}", tab), [&desk, tab] {
+        for (std::string_view each : kAnimationTabs) {
+            desk.Get(fmt::format("anim-tab-{}", each)).Class("is-active", each == tab);
+            desk.Get(fmt::format("anim-{}-grid", each)).Class("hidden", each != tab);
+        }
+    });
+}
+
+}  // namespace
+
+void WireOverlayPages(Desk& desk, Sheet& sheet) {
+    WireAddPage(desk, sheet);
+    sheet.OnRefresh([&desk] {
+        if (const auto* overlay = desk.Selected<ReplayOverlay>()) ShowKind(desk.Get("page-overlay"), *overlay);
+    });
+    sheet.WireText("overlay-text", sheet.OfSelected(&ReplayOverlay::Text));
+    sheet.WireText("overlay-subtext", sheet.OfSelected(&ReplayOverlay::Subtext));
+    WireNamed(desk, sheet, "replay-view-chip", "view-", &ReplayOverlay::Template);
+    WireNamed(desk, sheet, "replay-stat-chip", "stat-", &ReplayOverlay::Stat);
+    WireTruckChips(desk, sheet);
+    WireStyle(desk, sheet);
+
+    desk.OnClick("overlay-tab-style", [&desk] { ShowOverlayTab(desk, false); });
+    desk.OnClick("overlay-tab-anim", [&desk] { ShowOverlayTab(desk, true); });
+    WireAnimation(desk, sheet, "in", &ReplayOverlay::In, ReplayOverlayAnim::LetterSlam, "replay_anim_");
+    WireAnimation(desk, sheet, "out", &ReplayOverlay::Out, ReplayOverlayAnim::LetterSlam, "replay_anim_");
+    WireAnimation(desk, sheet, "loop", &ReplayOverlay::Loop, ReplayOverlayLoop::Glow, "replay_loop_");
+}
+
+}  // namespace game::ReplayEditing

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <span>
+
+#include "game/replay/viewer/desk.h"
+
+namespace game::ReplayEditing {
+
+// The panel that shows one page at a time: things to add, the item that is selected, or settings of the whole edit.
+// Pages only say what their controls are tied to. The sheet shows the values, and makes one undo step of each gesture.
+class Sheet {
+public:
+    using Action = std::function<void()>;
+    template <class T> using Place = std::function<T*()>;  // of a value in the edit; nullptr: there is none just now
+
+    explicit Sheet(Desk&);
+    Sheet(const Sheet&) = delete;
+
+    // ---- Pages
+    void OpenSheet(std::string_view page, const std::string& title);
+    void CloseSheet();
+    bool IsOpen() const { return !_openPage.empty(); }
+    bool IsOpen(std::string_view page) const { return _openPage == page; }
+    bool IsInspector() const;
+    void Inspect();           // the page of what is selected; without one, an inspector closes
+    void OpenCut(float cut);  // the page of its transition, or to choose one
+    bool replacing = false;   // what is picked next changes the selected item, and adds none
+
+    // ---- Changes
+    void BeginSheetEdit();
+    void CommitSheetEdit() { _desk.CommitUndo(_sheetBefore); }
+    void Change(const Action&);  // at once, as one step
+    template <class T> void EditSelected(const std::function<void(T&)>& apply) {
+        if (T* item = _desk.Selected<T>()) Change([&] { apply(*item); });
+    }
+    void AddItem(const std::function<EditItem(ReplayEdit&)>& add);  // it is selected, and inspected
+    void RefreshSheet() const;
+
+    // ---- Controls
+    template <class T, class V> Place<V> OfSelected(V T::* field) const {
+        return [this, field] { return _desk.Selected<T>() ? &(_desk.Selected<T>()->*field) : nullptr; };
+    }
+    template <class V> static Place<V> OfEdit(V ReplayEdit::* field) {
+        return [field] { return &(Desk::Edit().*field); };
+    }
+    template <class T, class V> static Place<V> OfEdit(T ReplayEdit::* part, V T::* field) {
+        return [part, field] { return &(Desk::Edit().*part.*field); };
+    }
+
+    enum class Format { Percent, SignedPercent, Seconds, Signed };
+    static std::string Formatted(float, Format);
+    doc::Slider& WireSlider(const std::string& name, Format, Place<float>);
+    void WireToggle(std::string_view name, Place<bool>, Action changed = {});  // called inside the step
+    doc::TextField& WireText(std::string_view name, Place<std::string>);
+    void OnRefresh(Action refresh) { _refreshers.push_back(std::move(refresh)); }
+
+    // Buttons in rows, of which the one that `active` names is marked.
+    struct Choices {
+        int count, columns;
+        std::function<std::string(int)> label;
+        std::function<void(int)> pick;
+        std::function<int()> active = {};
+    };
+    using Buttons = std::vector<doc::Button*>;
+    Buttons BuildGrid(doc::Element& container, std::string_view modifier, Choices);
+    Buttons BuildChips(doc::Element& container, Choices);
+    static void Activate(const Buttons&, int index);
+
+    // Chips for a text of the edit that is one of some ids. Empty means to inherit, or else the first of them.
+    using Ids = std::span<const std::string_view>;
+    Buttons BuildChoiceChips(std::string_view container, Ids, bool inherit, int columns, std::string key,
+                             Place<std::string>);
+    void BuildThemeChips(std::string_view container, bool inherit, Place<std::string>);
+    void BuildStyleChips(std::string_view container, bool inherit, Place<std::string>);
+
+private:
+    Buttons BuildRows(doc::Element& container, const std::string& kind, Choices,
+                      const std::function<doc::Button&(doc::Element& row)>& add);
+
+    Desk& _desk;
+    doc::Element& _sheet;
+    std::string _openPage;
+    std::optional<ReplayEdit> _sheetBefore;
+    std::vector<Action> _refreshers;
+};
+
+// Where a value stands in a list; -1: nowhere.
+template <class List, class V> int IndexIn(const List& list, const V& value) {
+    const auto found = std::ranges::find(list, value);
+    return found == std::ranges::end(list) ? -1 : int(found - std::ranges::begin(list));
+}
+
+// The pages, with the tools that open them.
+void WireOverlayPages(Desk&, Sheet&);
+void WirePicturePages(Desk&, Sheet&);  // effects, transitions
+void WireLookPage(Desk&, Sheet&);
+void WireAudioPages(Desk&, Sheet&);  // music, mix, sounds
+void WireRepeatPage(Desk&, Sheet&);
+
+}  // namespace game::ReplayEditing

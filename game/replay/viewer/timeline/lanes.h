@@ -1,0 +1,69 @@
+#pragma once
+
+#include <vector>
+
+#include "game/replay/viewer/desk.h"
+#include "game/replay/viewer/timeline/element_pool.h"
+
+namespace game::ReplayEditing {
+
+// Shows the edit as clips on nine lanes, and knows what lies where. Clips are placed in shares of the recording, so
+// zooming only widens the lanes.
+class Lanes {
+public:
+    static constexpr int MaxLaneRows = 3;
+
+    struct LaneClip {
+        EditItem Item;  // none: a mark that is pending
+        Range Span;
+        std::string Slug, Label;
+        bool Auto = false;
+        int Row = 0;
+        doc::Element* Shown = nullptr;
+    };
+    struct Beat {
+        float time;
+        bool down;
+    };
+    struct Lane {
+        doc::Element &band, &gutter;
+        ElementPool clipPool, markPool;
+        std::vector<LaneClip> clips = {};  // later ones lie on top
+        int rows = 1;
+        std::vector<std::pair<EditItem, std::vector<Beat>>> beats = {};  // of its music
+    };
+    enum Number { kShots, kSpeeds, kRepeats, kEffects, kTexts, kSounds, kMusic };  // music has three
+
+    explicit Lanes(Desk&);
+    Lanes(const Lanes&) = delete;
+
+    void RebuildLanes();
+    void FitClips(float pixelsPerSecond);
+
+    const std::vector<Lane>& All() const { return _lanes; }
+    const std::vector<float>& Seams() const { return _cuts; }
+    const Lane* BandAt(float panelY) const;  // nullptr: none
+    static int RowAt(const Lane&, float panelY);
+    // The nearest edge of another item, or beat, that is nearer than `best`; else that.
+    float SnapTime(float time, EditItem dragged, float best, float reach) const;
+
+    static int Pack(std::vector<LaneClip>&);  // sorts them, sets their rows, and gives how many there are
+    static std::vector<Beat> BeatTicks(const ReplayEdit&, const ReplayAudio&);
+
+private:
+    void ShowSelection() const;
+    void CollectClips();
+    void AddPendingMarks();
+    void FillLane(Lane&);
+    void FitClip(const Lane&, const LaneClip&) const;
+    void AddMark(Lane&, std::string classes, float time, bool selected);
+    void AddSeams();
+
+    Desk& _desk;
+    std::vector<Lane> _lanes;
+    ElementPool _seamPool;
+    std::vector<float> _cuts;
+    float _pps = 0;
+};
+
+}  // namespace game::ReplayEditing

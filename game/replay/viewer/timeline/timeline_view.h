@@ -1,0 +1,49 @@
+#pragma once
+
+#include "game/replay/viewer/timeline/lanes.h"
+
+namespace engine::ui {
+class Painter;
+}
+
+namespace game::ReplayEditing {
+
+// The window onto the lanes, with its ruler. The playhead stays in the middle, and the lanes slide below it.
+class TimelineView {
+public:
+    static constexpr float DefaultView = 12;  // seconds across
+    static constexpr float MaxZoom = 400;
+
+    TimelineView(Desk&, Lanes&);
+    TimelineView(const TimelineView&) = delete;
+
+    // Gestures set these; the next Update holds them to their limits.
+    float pps = 0;         // units a second; 0: not laid out yet
+    float laneScroll = 0;  // units down
+    bool frozen = false;   // it does not follow the playhead
+
+    void Update();  // in each frame in which it is seen
+    void Repaint() { _overlay.Repaint(); }
+
+    float ViewTime() const { return _viewTime; }
+    float TimeAtX(float panelX) const;
+    bool Shows(float panelY) const;
+    float HiddenHeight() const;  // of the lanes
+
+    static float RulerStep(float pps);
+    static std::string RulerText(float seconds);
+
+private:
+    void ApplyZoom();
+    void UpdateRuler(float width);
+    void PaintRuler(engine::ui::Painter&) const;
+    void PaintTracks(engine::ui::Painter&) const;
+
+    Lanes& _lanes;
+    doc::Element &_tracks, &_content, &_ruler, &_gutter, &_overlay;
+    ElementPool _rulerLabels;
+    float _viewTime = 0, _shownPps = -1, _shownDuration = -1;
+    std::pair<int, int> _shownLabels;
+};
+
+}  // namespace game::ReplayEditing

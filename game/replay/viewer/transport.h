@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/replay/viewer/desk.h"
+
+namespace game::ReplayEditing {
+
+// What one needs to watch: the title, the rounds of a show, play and pause, speed, time, and the choice of truck and camera.
+class Transport {
+public:
+    explicit Transport(Desk&);
+    Transport(const Transport&) = delete;
+
+    void BeginWatching();
+    void RefreshTransport();  // in each frame; only what has changed is set anew
+
+private:
+    void TogglePlay() const;
+    void SetSpeed(int index);
+    void SetMode(ReplayCameraMode) const;
+    void ShowHeader() const;
+    void BuildRoundChips();
+    void ShowLength() const;
+    void ShowCameraButton(ReplayCameraMode) const;
+    void ShowTruck(int truck) const;
+
+    Desk& _desk;
+    doc::Element &_playButton, &_zoomPlay, &_commentaryButton;
+    doc::Label &_timeLabel, &_zoomTime;
+    std::vector<doc::Button*> _roundChips;
+    int _speedIndex = 0;
+
+    struct Shown {
+        int tenths = -1, totalTenths = -1, round = -1, mode = -1, truck = -2, aspect = -1;
+    } _shown;
+};
+
+}  // namespace game::ReplayEditing

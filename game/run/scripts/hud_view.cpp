@@ -1,0 +1,70 @@
+#include "game/run/scripts/hud_view.h"
+
+#include "engine/assets/assets.h"
+#include "game/editor/play_mode.h"
+#include "game/framework/localization/language.h"
+#include "game/scripting/scene/mod_runtime.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using KRB::Scripting::IScriptParticipants;
+using KRB::Scripting::Truck;
+using KRB::Scripting::Modding::HudPhrase;
+using VYRGames::Scripting::Ui::ScriptHudSources;
+
+LanguageKey KeyOf(HudPhrase phrase) {
+    switch (phrase) {
+        case HudPhrase::RoundOf: return {"custom_mode_round_x_of_y", "Round {0} of {1}"};
+        case HudPhrase::WinsRound: return {"custom_mode_wins_round", "{0} wins round {1}"};
+        case HudPhrase::Draw: return {"custom_mode_draw", "Draw"};
+        case HudPhrase::KnockedOut: return {"custom_mode_knocked_out", "{0} knocked out {1}"};
+        case HudPhrase::IsOut: return {"custom_mode_is_out", "{0} is out"};
+        default: return {};
+    }
+}
+
+std::string Translate(const IScriptParticipants& match, HudPhrase phrase, const Value& first, const Value& second) {
+    const auto named = [&](const Value& value) {
+        return value.To<SceneObject>() ? Value(match.Name(value.To<SceneObject>())) : value;
+    };
+    return phrase == HudPhrase::None ? "" : Language::GetTranslation(KeyOf(phrase).With(named(first), named(second)));
+}
+
+std::vector<ScriptHudSources::Standing> Standings(const IScriptParticipants& match) {
+    std::multimap<int, Truck, std::greater<>> byPoints;  // equals keep their order
+    for (const Truck truck : match.All()) byPoints.emplace(match.Points(truck), truck);
+    std::vector<ScriptHudSources::Standing> rows;
+    for (const auto& [points, truck] : byPoints)
+        rows.push_back({match.Name(truck), std::to_string(points), match.IsLocal(truck), match.IsEliminated(truck)});
+    return rows;
+}
+
+}  // namespace
+
+ui::doc::PanelSettings& CreateScriptPanel(int sortingOrder) {
+    ui::doc::PanelSettings& panel = Assets::Load<ui::doc::PanelSettings>("UI/mods/PanelSettings")->Copy();
+    panel.order = float(sortingOrder);
+    return panel;
+}
+
+ScriptHudView::ScriptHudView(const IScriptParticipants& match, KRB::Scripting::Modding::HudLimits limits)
+    : panel_(&CreateScriptPanel(SortingOrder)),
+      surface_(*panel_),
+      Hud(surface_, KRB::Scripting::SceneModding::EngineModClock::Instance(),
+          {std::bind_front(&Standings, std::cref(match)), std::bind_front(&Translate, std::cref(match)),
+           &RuntimeEditorPlayMode::IsPlayModeActive},
+          limits) {}
+
+ScriptHudView::~ScriptHudView() { Destroy(panel_.Get()); }
+
+void ScriptHudView::Tick() {
+    surface_.Tick();
+    surface_.SetPaused(GameModeMachine::IsPaused());
+    Hud.Tick();
+}
+
+}  // namespace game

@@ -1,0 +1,77 @@
+#include "game/run/scripts/level_references.h"
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/core/lifecycle.h"
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "game/editor/catalog/spawnable_asset_collection.h"
+#include "game/editor/entities/runtime_entity.h"
+
+using namespace engine;
+
+namespace KRB::Scripting {
+namespace {
+
+using namespace VYRGames::RuntimeEditor;
+
+void RegisterRestorable() {
+    RestorableComponentRegistry::Register(ScriptEntityId::DataGuidConst, RecordOf<ScriptEntityId>());
+}
+const StartupHook hook{Startup::BeforeFirstScene, &RegisterRestorable};
+
+Props::SpawnableAssets OfferedProps() {
+    Props::SpawnableAssets props = Assets::Load<Props::SpawnableAssetCollection>("Props/Catalog")->m_list;
+    std::erase_if(props, [](const auto& prop) { return !prop || prop->m_disabled || prop->m_asset.IsEmpty(); });
+    return props;
+}
+
+std::string KeyOf(const AssetProxy& asset) {
+    return asset.AssetSourceType() == AssetSource::Addressable ? "a:" + asset.m_assetReference->guid
+                                                               : "r:" + asset.m_assetResourcePath;
+}
+
+bool Same(std::string_view a, std::string_view b) {
+    return std::ranges::equal(a, b, [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
+}
+
+}  // namespace
+
+SceneObject* ScriptEntityId::Resolve(std::string_view reference) {
+    if (reference.size() <= 2) return nullptr;
+    const std::string_view id = reference.substr(2);
+    if (reference.starts_with("p:")) {
+        for (const auto* entity : Find::All<RuntimeEditableEntity>(Inactive::Include))
+            if (entity->PredefinedObjectId() == id) return &entity->GetObject();
+        return nullptr;
+    }
+    for (const auto* marked : Find::All<ScriptEntityId>(Inactive::Include))
+        if (marked->m_id == id) return &marked->GetObject();
+    return nullptr;
+}
+
+void ScriptEntityId::Describe(Type<ScriptEntityId>& t) {
+    t.Name("KRB.RuntimeEditor.ScriptEntityId").Base<BaseInspectableData>();
+    t.Field("m_id", &ScriptEntityId::m_id).With(Saveable{"id"});
+}
+
+std::vector<std::string> PropKeys::KeysNamed(std::string_view name, bool folder) {
+    const std::string inFolder = std::string(name.substr(0, name.find_last_not_of('/') + 1)) + "/";
+    std::vector<std::string> keys;
+    for (const auto& prop : OfferedProps()) {
+        const std::string key = KeyOf(prop->m_asset), path = key.starts_with("r:") ? key.substr(2) : "";
+        const bool byPath =
+            !path.empty() && (Same(path, name) || (folder && Same(path.substr(0, inFolder.size()), inFolder)));
+        if (byPath || Same(key, name) || Same(prop->DisplayName(), name)) keys.push_back(key);
+    }
+    return keys;
+}
+
+std::optional<AssetProxy> PropKeys::ProxyOf(std::string_view key) {
+    for (const auto& prop : OfferedProps())
+        if (KeyOf(prop->m_asset) == key) return prop->m_asset;
+    return std::nullopt;
+}
+
+}  // namespace KRB::Scripting

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/editor/entities/asset_proxy.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+
+// How the settings of scripts name objects of the level, and props of the catalogue.
+namespace KRB::Scripting {
+
+class ScriptEntityId final : public VYRGames::RuntimeEditor::Inspector::BaseInspectableData {
+public:
+    static constexpr const char* DataGuidConst = "scene_script_entity_id";
+
+    static engine::SceneObject* Resolve(std::string_view reference);  // "p:" and a predefined id, or "e:" and one of these
+
+    std::string DataGuid() const override { return DataGuidConst; }
+    static void Describe(engine::Type<ScriptEntityId>&);
+
+    std::string m_id;
+};
+
+// A key is "a:" and a GUID, or "r:" and a path.
+namespace PropKeys {
+
+std::vector<std::string> KeysNamed(std::string_view name, bool folder);            // by key, path or name, in any case
+std::optional<VYRGames::RuntimeEditor::AssetProxy> ProxyOf(std::string_view key);  // none: scripts are not offered it
+
+}  // namespace PropKeys
+}  // namespace KRB::Scripting

@@ -1,0 +1,55 @@
+#include "game/run/scripts/local_host.h"
+
+#include <algorithm>
+
+#include "game/data/records/truck_asset.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/run/scripts/match.h"
+#include "game/run/scripts/mod_system.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace KRB::Scripting {
+
+LocalMatchHost::LocalMatchHost()
+    : world_([](const SceneObject& object) { return Trucks::Car(&object) != nullptr; }), hud_(*this) {
+    Match::Host = this;
+}
+
+LocalMatchHost::~LocalMatchHost() {
+    for (const auto& truck : trucks) Trucks::LocalSetGravityScale(truck.Get(), 1);
+    if (Match::Host == this) Match::Host = nullptr;
+}
+
+TruckList LocalMatchHost::All() const {
+    TruckList all;
+    for (const auto& truck : trucks)
+        if (truck) all.push_back(truck.Get());
+    return all;
+}
+
+std::string LocalMatchHost::Name(Truck truck) const {
+    const game::CarController* const car = Trucks::Car(truck);
+    if (!car) return "";
+    return car->TruckInfo ? car->TruckInfo->displayName : std::string(car->Name());
+}
+
+void LocalMatchHost::WatchForWrecks() {
+    for (const Truck truck : All())
+        if (!IsWrecked(truck)) wrecked_.erase(truck);
+        else if (wrecked_.insert(truck).second) ModSystem::RaiseTruckWrecked(truck);
+}
+
+void BuiltInModeHost::Tick() {
+    std::erase_if(trucks, [](const auto& truck) { return !truck; });
+    for (const auto& car : game::Generator::Trucks::Spawned()) {
+        if (!car || std::ranges::count(trucks, Ref(&car->GetObject()))) continue;
+        trucks.emplace_back(&car->GetObject());
+        ModSystem::RaiseTruckSpawned(&car->GetObject());
+    }
+    WatchForWrecks();
+    TickHud();
+}
+
+}  // namespace KRB::Scripting

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "game/run/scripts/hud_view.h"
+#include "game/run/scripts/trucks.h"
+#include "game/scripting/scene/world_host.h"
+
+namespace KRB::Scripting {
+
+// What the hosts of a single player share: trucks, world and HUD are all on this machine. It is Match::Host while it lives.
+class LocalMatchHost : public IScriptedMatchHost {
+public:
+    LocalMatchHost();
+    ~LocalMatchHost() override;
+
+    TruckList All() const override;
+    std::string Name(Truck) const override;
+    bool IsLocal(Truck truck) const override { return Trucks::IsPlayer(truck); }
+
+    float Health(Truck truck) const override { return Trucks::LocalHealth(truck); }
+    bool IsWrecked(Truck truck) const override { return Trucks::LocalIsWrecked(truck); }
+    void Repair(Truck truck) override { Trucks::LocalRepair(truck); }
+    void Boost(Truck truck, float metresPerSecond) override { Trucks::LocalBoost(truck, metresPerSecond); }
+    void Teleport(Truck truck, engine::Vec3 position) override { Trucks::LocalTeleport(truck, position); }
+    void SetGravityScale(Truck truck, float scale) override { Trucks::LocalSetGravityScale(truck, scale); }
+    void SetInput(Truck truck, DriveAxis axis, std::optional<float> value) override {
+        TruckInput::LocalSet(truck, axis, value);
+    }
+    VYRGames::Scripting::Ui::UiToolkitScriptHud& Hud() override { return hud_.Hud; }
+    void TickHud() { hud_.Tick(); }
+
+    engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override {
+        return world_.Spawn(original, position, rotation);
+    }
+    void Despawn(engine::SceneObject* object) override { world_.Despawn(object); }
+    void SetVisible(engine::SceneObject* object, bool visible) override { world_.SetVisible(object, visible); }
+    void SetGravity(float metresPerSecond2) override { world_.SetGravity(metresPerSecond2); }
+
+protected:
+    void WatchForWrecks();  // tells the scripts once of each, and again after a repair
+
+    std::vector<engine::Ref<engine::SceneObject>> trucks;
+
+private:
+    std::set<engine::Ref<engine::SceneObject>> wrecked_;
+    SceneModding::LocalScriptWorldHost world_;
+    game::ScriptHudView hud_;
+};
+
+// For mods beside a built-in mode: they see its trucks, and have no say in its rules.
+class BuiltInModeHost final : public LocalMatchHost {
+public:
+    void Tick();
+};
+
+}  // namespace KRB::Scripting

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "game/run/scripts/match_host.h"
+
+namespace KRB::Scripting {
+
+// The round loop: titles, countdowns, the timer, a result when it runs out, and the end after the last round. All its state
+// lies in the host.
+class ScriptMatch {
+public:
+    static constexpr int RoundCountdownSeconds = 3;
+    static constexpr float RoundResultSeconds = 3, KnockOutBannerSeconds = 2;
+
+    explicit ScriptMatch(IScriptedMatchHost& host) : Host(host) {}
+
+    void Play(int rounds, float roundTime);   // only the first of a match counts
+    void WinRound(Truck winner, int points);  // null: a draw
+    void KnockOut(Truck, int pointsToAttacker);
+    TruckList Alive() const;
+    Truck LeaderOf(const TruckList&) const;  // of equals, the first
+
+    // For the host to call.
+    void LoopGo();  // a countdown is over
+    void LoopTick();
+    void LoopTimerEnded();
+    void AdvanceLoop();
+
+    IScriptedMatchHost& Host;
+
+private:
+    bool IsLooping() const { return Host.RoundTime() > 0; }
+    void StartRound();
+};
+
+// What scripts call is in the registry only: see the Describe of each. Without a host it does nothing, and gives nothing.
+struct Match {
+    static inline IScriptedMatchHost* Host = nullptr;
+
+    static void Describe(engine::Type<Match>&);
+};
+
+// A member of the host as a plain function, for the registry.
+template <auto member, class... A> auto OnHost(A... arguments) {
+    using Result = decltype((Match::Host->*member)(arguments...));
+    return Match::Host ? (Match::Host->*member)(arguments...) : Result();
+}
+
+struct Hud {
+    static void Describe(engine::Type<Hud>&);
+};
+
+}  // namespace KRB::Scripting

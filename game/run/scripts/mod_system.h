@@ -1,0 +1,75 @@
+#pragma once
+
+#include "game/run/scripts/local_host.h"
+#include "game/scripting/host/ui/script_ui.h"
+#include "game/scripting/scene/mod_runtime.h"
+
+namespace KRB::Scripting {
+
+// Runs the scripts of the level that is played: a scripted mode with its mods, or mods beside a built-in mode. There is one
+// session at most; starting one ends the last.
+class ModSystem final : public engine::Behaviour {
+public:
+    using Entries = std::vector<const Modding::IModEntry*>;
+
+    static ModSystem& Instance();
+    static ModSystem* InstanceOrNull() { return _instance.Get(); }
+
+    // The runner is the host, and goes on with PropertiesReady, RaiseModeStart, and each frame RunTimers and UpdateLevel.
+    void StartLevelMode(const Modding::IModEntry& mode, const Entries& mods, bool multiplayer);
+    // These go on by themselves, for as long as the runner is there. Without mods there is no session.
+    static void StartBuiltInMods(engine::Behaviour& runner, const Entries& mods);
+    static void EndModeSession();
+
+    bool PropertiesReady() const { return Mods->PropertiesReady(); }
+    void RunTimers();
+    void UpdateLevel(float dt);
+
+    // Each calls the method of that name, with "On" for "Raise", in all scripts that have it.
+    static void Broadcast(const std::string& eventName, const ScriptArguments& = {});
+    static void RaiseModeStart() { Broadcast("OnModeStart"); }
+    static void RaiseGo() { Broadcast("OnGo"); }
+    static void RaiseTimerEnd() { Broadcast("OnTimerEnd"); }
+    static void RaiseModeEnd() { Broadcast("OnModeEnd"); }
+    static void RaiseTruckSpawned(Truck truck) { Raise("OnTruckSpawned", truck); }
+    static void RaiseTruckDespawned(Truck truck) { Raise("OnTruckDespawned", truck); }
+    static void RaiseTruckWrecked(Truck truck) { Raise("OnTruckWrecked", truck); }
+    static void RaiseTruckEliminated(Truck truck) { Raise("OnTruckEliminated", truck); }
+    static void RaiseTruckHit(Truck truck, Truck other, float impact) { Raise("OnTruckHit", truck, other, impact); }
+    static void RaiseCheckpoint(Truck truck, int index) { Raise("OnCheckpoint", truck, index); }
+    static void RaiseFinish(Truck truck, bool won) { Raise("OnFinish", truck, won); }
+    static void RaiseRespawn(Truck truck) { Raise("OnRespawn", truck); }
+    static void RaiseTrickStarted(Truck truck, const std::string& trickName, int multiplier) {
+        Raise("OnTrickStarted", truck, trickName, multiplier);
+    }
+    static void RaiseComboLanded(Truck truck, int multiplier, int score) {
+        Raise("OnComboLanded", truck, multiplier, score);
+    }
+    static void RaiseComboFailed(Truck truck) { Raise("OnComboFailed", truck); }
+    static void RaiseOvertime(Truck truck) { Raise("OnOvertime", truck); }
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<ModSystem>&);
+
+    engine::Ref<SceneModding::ModRuntime> Mods;
+
+private:
+    static void Raise(const char* eventName, const auto&... arguments) {
+        Broadcast(eventName, {engine::Value(arguments)...});
+    }
+    void End();
+    void UpdateBuiltInMods();
+
+    static inline engine::Ref<ModSystem> _instance;
+    engine::Ref<engine::ui::doc::PanelSettings> _uiPanel;
+    std::optional<VYRGames::Scripting::Ui::UiToolkitSurface> _uiSurface;
+    std::optional<VYRGames::Scripting::Ui::ScriptUi> _scriptUi;
+    engine::Ref<engine::Behaviour> _builtInRunner;
+    std::unique_ptr<BuiltInModeHost> _builtIn;
+    bool _builtInStarted = false;
+};
+
+}  // namespace KRB::Scripting

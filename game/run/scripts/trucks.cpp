@@ -1,0 +1,228 @@
+#include "game/run/scripts/trucks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/physics.h"
+#include "engine/types/type.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/run/player_truck.h"
+#include "game/run/scripts/match.h"
+#include "game/scripting/embedding/marks.h"
+#include "game/scripting/scene/api/api.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace KRB::Scripting {
+namespace {
+
+using game::CarController;
+using game::TrickMachine;
+using HostApi = IScriptedMatchHost;
+
+constexpr float kMostGravityScale = 5;
+
+Body* ChassisOf(Truck truck) {
+    const CarController* const car = Trucks::Car(truck);
+    return car ? car->chassis.Get() : nullptr;
+}
+
+game::DamageController* DamageOf(Truck truck) {
+    const CarController* const car = Trucks::Car(truck);
+    return car ? car->damageController.Get() : nullptr;
+}
+
+Vec3 Forward(Truck truck) { return ChassisOf(truck) ? ChassisOf(truck)->GetTransform().Forward() : Vec3(); }
+float Health(Truck truck) { return Match::Host ? Match::Host->Health(truck) : Trucks::LocalHealth(truck); }
+bool IsWrecked(Truck truck) { return Match::Host ? Match::Host->IsWrecked(truck) : Trucks::LocalIsWrecked(truck); }
+bool Exists(Truck truck) { return truck && !truck->IsDestroyed(); }
+
+// Of equals, the first.
+Truck Best(const TruckList& trucks, Truck excluded, auto rate) {
+    Truck best = nullptr;
+    for (const Truck truck : trucks)
+        if (Exists(truck) && truck != excluded && (!best || rate(truck) > rate(best))) best = truck;
+    return best;
+}
+
+enum Wanted { kNearest = -1, kFarthest = 1 };
+
+template <Wanted wanted> Truck SeenFrom(Vec3 point, const TruckList& trucks, Truck excluded) {
+    return Best(trucks, excluded, [&](Truck truck) { return float(wanted) * Distance(point, Trucks::Position(truck)); });
+}
+template <Wanted wanted> Truck FromPoint(Vec3 point, TruckList trucks) { return SeenFrom<wanted>(point, trucks, nullptr); }
+template <Wanted wanted> Truck FromTruck(Truck truck, TruckList trucks) {
+    return SeenFrom<wanted>(Trucks::Position(truck), trucks, truck);
+}
+
+TruckList Within(Vec3 point, float radius, TruckList trucks) {
+    TruckList near;
+    for (const Truck truck : trucks)
+        if (Exists(truck) && Distance(point, Trucks::Position(truck)) <= std::abs(radius)) near.push_back(truck);
+    return near;
+}
+
+Truck OwnerOf(Collider* collider) {
+    const CarController* const car = collider && !collider->IsDestroyed() ? Trucks::Car(&collider->GetObject()) : nullptr;
+    return car ? &car->GetObject() : nullptr;
+}
+
+}  // namespace
+
+CarController* Trucks::Car(const SceneObject* object) {
+    return object && !object->IsDestroyed() ? object->Get<CarController>(Where::Above) : nullptr;
+}
+
+Truck Trucks::Player() {
+    const auto& car = game::Generator::Trucks::PlayerTruck;
+    return car ? &car->GetObject() : nullptr;
+}
+
+bool Trucks::IsPlayer(Truck truck) { return Car(truck) && Car(truck) == Car(Player()); }
+Vec3 Trucks::Position(Truck truck) { return ChassisOf(truck) ? ChassisOf(truck)->GetTransform().Position() : Vec3(); }
+
+float Trucks::LocalHealth(Truck truck) {
+    const auto* const damage = DamageOf(truck);
+    return damage && damage->IsWorking() ? 1 - Clamp01(damage->Total() / WreckedDamage) : 0;
+}
+
+bool Trucks::LocalIsWrecked(Truck truck) { return DamageOf(truck) && LocalHealth(truck) <= 0; }
+
+void Trucks::LocalRepair(Truck truck) {
+    if (const CarController* car = Car(truck))
+        game::DamageTarget::Repair(nullptr, car->GetAll<game::DamageTarget>(Where::Below, Inactive::Include));
+}
+
+void Trucks::LocalBoost(Truck truck, float metresPerSecond) {
+    if (!ChassisOf(truck) || !std::isfinite(metresPerSecond)) return;
+    const Vec3 change = Forward(truck) * metresPerSecond;
+    for (Body* body : Car(truck)->GetAll<Body>(Where::Below)) body->AddForce(change, Push::Velocity);
+}
+
+void Trucks::LocalTeleport(Truck truck, Vec3 position) {
+    if (ChassisOf(truck) && VYRGames::Scripting::Engine::ScriptApi::IsFinite(position))
+        Car(truck)->Respawn(position, game::Heading(ChassisOf(truck)->GetTransform()), false);
+}
+
+void Trucks::LocalSetGravityScale(Truck truck, float scale) {
+    const CarController* const car = Car(truck);
+    if (!car || !std::isfinite(scale)) return;
+    ScriptGravityScale* const present = car->Get<ScriptGravityScale>();
+    if (std::abs(1 - scale) < 1e-6f) return DestroyNow(present);
+    (present ? *present : car->GetObject().Add<ScriptGravityScale>()).Scale = std::clamp(scale, 0.f, kMostGravityScale);
+}
+
+void Trucks::Describe(Type<Trucks>& t) {
+    t.Name("KRB.Scripting.Trucks").With(VYRGames::Scripting::GivesLists{});
+    t.Property("All", &OnHost<&IScriptParticipants::All>);
+    t.Property("Player", &Player);
+    t.Method("IsPlayer", &IsPlayer);
+    t.Method("Of", &OwnerOf);
+    t.Method("Name", &OnHost<&IScriptParticipants::Name, Truck>);
+    t.Method("Health", &Health);
+    t.Method("IsWrecked", &IsWrecked);
+    t.Method("Position", &Position);
+    t.Method("Forward", &Forward);
+    t.Method("Speed", +[](Truck truck) { return ChassisOf(truck) ? Length(ChassisOf(truck)->Velocity()) : 0.f; });
+    t.Method("Repair", &OnHost<&HostApi::Repair, Truck>);
+    t.Method("Boost", &OnHost<&HostApi::Boost, Truck, float>).Takes({"truck", "metresPerSecond"});
+    t.Method("Teleport", &OnHost<&HostApi::Teleport, Truck, Vec3>).Takes({"truck", "position"});
+    t.Method("SetGravityScale", &OnHost<&HostApi::SetGravityScale, Truck, float>).Takes({"truck", "scale"});
+    t.Method("LastHitBy", &OnHost<&IScriptParticipants::LastHitBy, Truck>);
+    t.Method("Healthiest", +[](TruckList trucks) { return Best(trucks, nullptr, &Health); });
+    t.Method("Nearest", &FromTruck<kNearest>);
+    t.Method("NearestTo", &FromPoint<kNearest>);
+    t.Method("Farthest", &FromTruck<kFarthest>);
+    t.Method("FarthestFrom", &FromPoint<kFarthest>);
+    t.Method("Within", &Within).Takes({"point", "radius", "trucks"});
+}
+
+// ---- Tricks
+
+namespace {
+
+TrickMachine* TricksOf(Truck truck) { return Trucks::Car(truck) ? Trucks::Car(truck)->trickController.get() : nullptr; }
+
+template <auto field> auto Read(Truck truck) {
+    const TrickMachine* const machine = TricksOf(truck);
+    return machine ? machine->*field : std::remove_cvref_t<decltype(machine->*field)>();
+}
+
+template <auto method> void Do(Truck truck) {
+    if (TrickMachine* machine = TricksOf(truck)) (machine->*method)();
+}
+
+void Award(Truck truck, int points) {
+    constexpr int64_t kMost = 10'000'000;  // so that a combo times its multiplier still fits
+    if (TrickMachine* machine = TricksOf(truck))
+        machine->Score = int(std::clamp(int64_t(machine->Score) + points, -kMost, kMost));
+}
+
+}  // namespace
+
+void Tricks::Describe(Type<Tricks>& t) {
+    t.Name("KRB.Scripting.Tricks");
+    t.Method("Score", &Read<&TrickMachine::Total>);
+    t.Method("ComboScore", &Read<&TrickMachine::Score>);
+    t.Method("Multiplier", &Read<&TrickMachine::Multiplier>);
+    t.Method("IsOvertime", &Read<&TrickMachine::IsOvertime>);
+    t.Method("Award", &Award).Takes({"truck", "points"});
+    t.Method("Bank", &Do<&TrickMachine::StickTrick>);
+    t.Method("Cancel", &Do<&TrickMachine::CancelTrick>);
+    t.Method("AddTrick", +[](Truck truck, int points) { Award(truck, points), Do<&TrickMachine::StickTrick>(truck); });
+}
+
+// ---- Driving
+
+void Describe(Type<DriveAxis>& t) {
+    using enum DriveAxis;
+    t.Name("KRB.Scripting.DriveAxis").Value("Throttle", Throttle).Value("Brake", Brake);
+    t.Value("Steer", Steer).Value("RearSteer", RearSteer);
+}
+
+void TruckInput::LocalSet(Truck truck, DriveAxis axis, std::optional<float> value) {
+    using Held = game::ScriptDriveInput;
+    constexpr std::array kAxes{&Held::throttle, &Held::brake, &Held::steer, &Held::rearSteer};
+    CarController* const car = Trucks::Car(truck);
+    if (car && std::size_t(axis) < kAxes.size() && std::isfinite(value.value_or(0)))
+        car->ScriptInput.*kAxes[std::size_t(axis)] = value;
+}
+
+void TruckInput::ResetAll() {
+    for (const auto& car : game::Generator::Trucks::Spawned())
+        if (car) car->ScriptInput = {};
+}
+
+static void Hold(Truck truck, DriveAxis axis, std::optional<float> value) {
+    if (Match::Host) Match::Host->SetInput(truck, axis, value);
+}
+
+void TruckInput::Describe(Type<TruckInput>& t) {
+    t.Name("KRB.Scripting.TruckInput");
+    t.Method("Set", +[](Truck truck, DriveAxis axis, float value) { Hold(truck, axis, std::clamp(value, -1.f, 1.f)); });
+    t.Method("Lock", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, 0.f); });
+    t.Method("Release", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, std::nullopt); });
+}
+
+void ScriptGravityScale::OnEnable() {
+    const auto bodies = GetAll<Body>(Where::Below);
+    _bodies.assign(bodies.begin(), bodies.end());
+}
+
+void ScriptGravityScale::OnPhysics() {
+    const Vec3 extra = Physics::Gravity() * (Scale - 1);
+    for (const auto& body : _bodies)
+        if (body && body->UsesGravity()) body->AddForce(extra, Push::Acceleration);
+}
+
+void ScriptGravityScale::Describe(Type<ScriptGravityScale>& t) {
+    t.Name("KRB.Scripting.ScriptGravityScale").Base<Behaviour>();
+}
+
+}  // namespace KRB::Scripting

@@ -1,0 +1,118 @@
+#include "game/run/scripts/world.h"
+
+#include "engine/core/log.h"
+#include "engine/physics/physics.h"
+#include "engine/types/type.h"
+#include "game/run/scripts/match.h"
+#include "game/run/scripts/trucks.h"
+#include "game/scripting/embedding/marks.h"
+#include "game/scripting/host/calc.h"
+#include "game/scripting/scene/engine_scripting.h"
+#include "game/scripting/scene/world_host.h"
+
+using namespace engine;
+
+namespace KRB::Scripting {
+namespace {
+
+using namespace SceneModding;
+using Objects = List<SceneObject*>;
+using Text = const std::string&;
+
+Objects FindAll(Text prefix) {
+    Objects found;
+    if (const IScriptLevelObjects* level = EngineScripting::Options().Level; level && !prefix.empty())
+        for (SceneObject* object : level->LevelObjects())
+            if (object->Name().starts_with(prefix)) found.push_back(object);
+    return found;
+}
+
+SceneObject* FindOne(Text name) {
+    for (SceneObject* object : FindAll(name))
+        if (object->Name() == name) return object;
+    return nullptr;
+}
+
+// The sandbox lets any object through to these types, trucks too.
+bool IsTheirs(const SceneObject* object) {
+    return object && !object->IsDestroyed() && EngineScripting::Sandbox().OwnerOf(object->GetTransform()).Root;
+}
+
+SceneObject* SpawnTurned(SceneObject* original, Vec3 position, Quat rotation) {
+    return IsTheirs(original) ? EngineScripting::Spawn(original, position, rotation) : nullptr;
+}
+
+SceneObject* Spawn(SceneObject* original, Vec3 position) {
+    return IsTheirs(original) ? SpawnTurned(original, position, original->GetTransform().Rotation()) : nullptr;
+}
+
+template <bool visible> void SetVisible(SceneObject* object) {
+    if (Match::Host && IsTheirs(object)) Match::Host->SetVisible(object, visible);
+}
+
+bool Contains(SceneObject* zone, SceneObject* object) {
+    if (!object || object->IsDestroyed()) return false;
+    return ScriptZones::ContainsPoint(zone,
+                                      Trucks::Car(object) ? Trucks::Position(object) : object->GetTransform().Position());
+}
+
+TruckList TrucksIn(SceneObject* zone) {
+    TruckList inside;
+    for (const Truck truck : OnHost<&IScriptParticipants::All>())
+        if (Contains(zone, truck)) inside.push_back(truck);
+    return inside;
+}
+
+template <auto function, class... A> auto OfZone(SceneObject* zone, A... arguments) { return function(zone, arguments...); }
+
+}  // namespace
+
+void World::Describe(Type<World>& t) {
+    t.Name("KRB.Scripting.World").With(VYRGames::Scripting::GivesLists{});
+    t.Property("IsPlaying", +[] { return ModSession::Active() != nullptr; });
+    t.Property("Gravity", +[] { return -Physics::Gravity().y; }, &OnHost<&IScriptWorldHost::SetGravity, float>);
+    t.Method("Log", +[](Value value) { Log::Info("[Script] " + (value.IsNone() ? "" : value.Text())); });
+    t.Method("Find", &FindOne).Takes({"name"});
+    t.Method("FindAll", &FindAll).Takes({"namePrefix"});
+    t.Method("Spawn", &Spawn).Takes({"template", "position"});
+    t.Method("Spawn", &SpawnTurned).Takes({"template", "position", "rotation"});
+    t.Method("Despawn", &OnHost<&IScriptWorldHost::Despawn, SceneObject*>);
+    t.Method("Show", &SetVisible<true>);
+    t.Method("Hide", &SetVisible<false>);
+}
+
+void Zone::Describe(Type<Zone>& t) {
+    using Z = ScriptZones;
+    t.Name("KRB.Scripting.Zone").With(VYRGames::Scripting::GivesLists{});
+    t.Method("Contains", &Contains);
+    t.Method("ContainsPoint", &OfZone<&Z::ContainsPoint, Vec3>);
+    t.Method("Bounds", &OfZone<&Z::Bounds>);
+    t.Method("Center", &OfZone<&Z::Center>);
+    t.Method("Size", &OfZone<&Z::Size>);
+    t.Method("RandomPoint", &OfZone<&Z::RandomPoint>);
+    t.Method("ClosestPoint", &OfZone<&Z::ClosestPoint, Vec3>);
+    t.Method(
+        "DistanceToEdge",
+        +[](SceneObject* zone, Truck truck) { return Z::PointDistanceToEdge(zone, Trucks::Position(truck)); });
+    t.Method("PointDistanceToEdge", &OfZone<&Z::PointDistanceToEdge, Vec3>);
+    t.Method("TrucksIn", &TrucksIn);
+    t.Method("Overlaps", &OfZone<&Z::Overlaps, SceneObject*>);
+}
+
+void Calc::Describe(Type<Calc>& t) {
+    using Several = std::vector<Ref<SceneObject>>;
+    t.Name("KRB.Scripting.Calc").With(VYRGames::Scripting::GivesLists{});
+    t.Method("FormatTime", &ScriptCalc::FormatTime);
+    t.Method("FormatTimePrecise", &ScriptCalc::FormatTimePrecise);
+    t.Method("Remap", &ScriptCalc::Remap).Takes({"value", "inMin", "inMax", "outMin", "outMax"});
+    t.Method("Chance", &EngineScriptCalc::Chance);
+    t.Method("Pick", +[](Several objects) { return EngineScriptCalc::Pick(objects).Get(); });
+    t.Method("Shuffle", +[](Several objects) { return EngineScriptCalc::Shuffle(std::move(objects)); });
+    t.Method("Percent", &ScriptCalc::Percent);
+    t.Method("Flat", &EngineScriptCalc::Flat);
+    t.Method("FlatDistance", &EngineScriptCalc::FlatDistance);
+    t.Method("Direction", &EngineScriptCalc::Direction);
+    t.Method("Offset", &EngineScriptCalc::Offset);
+}
+
+}  // namespace KRB::Scripting

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/task.h"
+#include "game/editor/entities/markers.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+
+namespace engine {
+class Sprite;
+class Texture;
+}  // namespace engine
+
+namespace game {
+
+class CarController;
+
+// A stand with a truck of the level's maker on it. All that makes the truck is saved with the level, so that everybody sees
+// the same one, whatever trucks they own.
+class TruckDisplayData final : public BaseInspectableData, public ICustomPivot {
+public:
+    static constexpr int NoneOID = -1;
+
+    int m_sourceOID = NoneOID;
+    std::string m_chassis, m_body, m_displayName;
+    float m_bodyPosX = 0, m_bodyPosY = 0, m_bodyPosZ = 0, m_bodyRotX = 0, m_bodyRotY = 0, m_bodyRotZ = 0;
+    std::string m_rewardDataBase64;  // its customisation
+    std::string m_liveryEventId, m_liveryKtx2Url;
+    std::string m_liveryUrlOverride;  // a picture for the body instead
+    bool m_physicsEnabled = false;    // in play it stands on its springs, and can be pushed about
+    engine::Ref<engine::Transform> m_visualRoot;
+    engine::Ref<engine::Sprite> m_truckIcon;
+
+    CarController* SpawnedTruck() const;  // nullptr: there is none
+    void OpenTruckPicker();
+    void SnapshotSelectedTruck();
+
+    engine::Vec3 GetWorldPivot() const override;
+    engine::Vec3 GetWorldOffset() const override { return {}; }
+
+    std::string DataGuid() const override { return "truck_display_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<TruckDisplayData>&);
+
+private:
+    void OnEnableStateChanged(bool enabled) override;
+    void OnPlayStateChanged(bool playing);
+
+    engine::Transform& VisualRoot() const;
+    bool ShouldSimulate() const;
+    std::string Signature() const;
+
+    void AutoPick();
+    void ClearSnapshot();
+    void SpawnTruck();
+    void DespawnTruck();
+    void ApplyLiveryOverride();
+    engine::Task<> DownloadLivery(std::string url);
+    void SnapToGround() const;
+    void UpdatePhysicsState();
+
+    engine::Ref<CarController> _spawnedTruck;
+    std::string _spawnedSignature, _appliedLiveryUrl;
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> _ownLayers;  // which its wheels need when it is let go
+    engine::Ref<engine::Texture> _livery;
+    engine::Task<> _download;  // ends with the truck that it is for
+};
+
+}  // namespace game

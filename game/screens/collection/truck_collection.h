@@ -1,0 +1,73 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/screens/collection/truck_order.h"
+
+namespace engine::ui::doc {
+class ScrollView;
+}
+
+namespace game {
+
+class TruckListPreviewItem;
+
+// All trucks there are, to be sorted, searched, marked, looked at and bought; or to pick one of the player's from.
+//     TruckCollection::Create({.onTruckSelected = [](const TruckAsset& truck) { ... }, .title = "Pick a Truck"});
+// Source files: truck_collection.cpp, truck_favorites.cpp.
+class TruckCollection final : public UXMLDialog {
+public:
+    struct Options {
+        std::function<bool(const TruckAsset&)> filter = {};           // none: all
+        std::optional<TruckSort> initialSort = {};                    // none: the one that the player chose last
+        std::function<void(const TruckAsset&)> onTruckSelected = {};  // for a truck of his, in place of its information
+        std::function<void()> onClose = {};
+        std::string title = {};
+        bool showRewardProgression = false;
+    };
+    static TruckCollection& Create(Options);
+
+    // Keep TruckAsset::isFavorite the same as the save store has it.
+    static void ApplyFavoritesToTrucks();
+    static void ApplyFavoriteToTruck(TruckAsset&);
+    static void SetTruckFavorite(int truckOID, bool isFavorite);
+
+    static void MarkAllTrucksSeen();  // none is new to the player any more
+
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<TruckCollection>&);
+
+private:
+    using Item = doc::Ptr<TruckListPreviewItem>;
+
+    std::string UxmlResourcePath() const override { return "UI/Collection/TruckCollection"; }
+    std::string DialogRootName() const override { return "truck-collection"; }
+    int PanelSortingOrder() const override { return 1100; }
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    void OnUnwire() override;
+
+    void WireSearchAndSort(doc::Element& root);
+    void SortTruckPreviewList();
+    Item BindItem(const TruckAsset&, bool owned);
+    void OpenTruck(int oid);
+    void UpdateRewardProgression();
+    void OpenRewardInfoPopup();
+
+    Options _options;
+    TruckSort _sort = TruckSort::Name;
+    std::string _searchText;
+    Version _seenBefore;         // what was new when it opened stays marked while it is open
+    std::map<int, Item> _items;  // by truck; made once, so that their pictures outlive a search
+    std::vector<Item> _shown;
+    doc::Ptr<doc::ScrollView> truckPreviewScroll;
+};
+
+}  // namespace game

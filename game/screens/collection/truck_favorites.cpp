@@ -1,0 +1,108 @@
+// The trucks that the player has marked. They are read from the save store each time, so no copy can be stale.
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <charconv>
+#include <ranges>
+#include <set>
+
+#include "engine/core/log.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/data/store/settings.h"
+#include "game/framework/util/trim.h"
+#include "game/screens/collection/truck_collection.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr auto kSetting = Database::SystemPropertyEnum::TruckFavorites;
+constexpr std::string_view kFavoritesFormatVersion = "v2:";
+
+// Stored as "v2:t:12,t:7,l:abcd".
+struct TruckFavoritesData {
+    std::set<int> baseTruckOIDs;
+    std::set<std::string> liveryObjectIds;  // of painted trucks: their rows on the server, as their OIDs differ by machine
+
+    explicit TruckFavoritesData(std::string_view text) {
+        if (!text.starts_with(kFavoritesFormatVersion)) return;
+        for (const auto piece : text.substr(kFavoritesFormatVersion.size()) | std::views::split(','))
+            Read(Trim(std::string_view(piece)));
+    }
+
+    void Read(std::string_view entry) {
+        if (entry.size() < 3) return;
+        const std::string_view id = entry.substr(2);
+        if (entry.starts_with("l:")) liveryObjectIds.emplace(id);
+        int oid = 0;
+        const auto [end, error] = std::from_chars(id.begin(), id.end(), oid);
+        if (entry.starts_with("t:") && error == std::errc() && end == id.end()) baseTruckOIDs.insert(oid);
+    }
+
+    std::string Text() const {
+        std::vector<std::string> entries;
+        for (const int oid : baseTruckOIDs) entries.push_back(fmt::format("t:{}", oid));
+        for (const std::string& id : liveryObjectIds) entries.push_back("l:" + id);
+        return fmt::format("{}{}", kFavoritesFormatVersion, fmt::join(entries, ","));
+    }
+
+    bool IsTruckFavorited(const TruckAsset& truck) const {
+        if (!truck.isLivery) return baseTruckOIDs.contains(truck.OID);
+        return liveryObjectIds.contains(Database::GetLiveryUserLiveryTruckId(truck.OID));
+    }
+};
+
+// Nothing: the store is closed, or cannot be read.
+std::optional<TruckFavoritesData> LoadFavoritesData() {
+    try {
+        if (const auto setting = Database::GetSystemProperty(kSetting)) return TruckFavoritesData(setting->valString);
+    } catch (const std::exception& error) {
+        Log::Error(std::string("[TRUCKCOLLECTION] Failed to load favorites: ") + error.what());
+    }
+    return {};
+}
+
+void SaveFavoritesData(const TruckFavoritesData& favorites) {
+    try {
+        Database::SetSystemProperty(kSetting, favorites.Text());
+        Database::Save();
+    } catch (const std::exception& error) {
+        Log::Error(std::string("[TRUCKCOLLECTION] Failed to save favorites: ") + error.what());
+    }
+}
+
+template <class T> void Mark(std::set<T>& all, const T& one, bool marked) {
+    if (marked) all.insert(one);
+    else all.erase(one);
+}
+
+}  // namespace
+
+void TruckCollection::ApplyFavoriteToTruck(TruckAsset& truck) {
+    if (const auto favorites = LoadFavoritesData()) truck.isFavorite = favorites->IsTruckFavorited(truck);
+}
+
+void TruckCollection::ApplyFavoritesToTrucks() {
+    if (const auto favorites = LoadFavoritesData())
+        for (TruckAsset* truck : DatabaseAssets::AllTrucks) truck->isFavorite = favorites->IsTruckFavorited(*truck);
+}
+
+void TruckCollection::SetTruckFavorite(int truckOID, bool isFavorite) {
+    TruckAsset* const truck = Database::Truck(truckOID);
+    if (!truck) return;
+    truck->isFavorite = isFavorite;
+    const std::string row = Database::GetLiveryUserLiveryTruckId(truckOID);
+    if (truck->isLivery && row.empty())
+        return Log::Warning(fmt::format(
+            "[TRUCKCOLLECTION] Livery truck {0} has no userLiveryTruckId yet; favorite not persisted.", truckOID));
+
+    auto favorites = LoadFavoritesData();
+    if (!favorites) return;  // one alone must not be written over all the others
+    if (truck->isLivery) Mark(favorites->liveryObjectIds, row, isFavorite);
+    else Mark(favorites->baseTruckOIDs, truckOID, isFavorite);
+    SaveFavoritesData(*favorites);
+}
+
+}  // namespace game

@@ -1,0 +1,88 @@
+#include "game/screens/collection/truck_icons.h"
+
+#include <fmt/format.h>
+#include <map>
+
+#include "engine/core/log.h"
+#include "engine/core/wait.h"
+#include "engine/render/graphics.h"
+#include "engine/render/render_texture.h"
+#include "game/data/livery/truck_rewards.h"
+#include "game/data/store/trucks.h"
+#include "game/framework/cache/file_cache.h"
+#include "game/screens/collection/truck_studio.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+TruckIcon::~TruckIcon() { Destroy(texture.Get()); }
+
+namespace TruckIcons {
+namespace {
+
+std::map<std::string, std::weak_ptr<TruckIcon>> _sprites;
+
+std::string KeyPrefix(const TruckAsset& truck) { return fmt::format("truck_icon_{}_", truck.OID); }
+
+// Another one whenever the truck may look different.
+std::string KeyOf(const TruckAsset& truck) {
+    std::string looks = Version::Application().Full() + truck.body;
+    if (const auto saved = Database::GetTruckReward(truck.OID))
+        looks.append(reinterpret_cast<const char*>(saved->data.data()), saved->data.size());
+    return fmt::format("{}{:x}", KeyPrefix(truck), std::hash<std::string>()(looks));
+}
+
+std::shared_ptr<TruckIcon> InMemory(const std::string& key) {
+    const auto known = _sprites.find(key);
+    return known == _sprites.end() ? nullptr : known->second.lock();
+}
+
+// Drawn twice as large, for smooth edges.
+Image Photograph(const TruckAsset& truck) {
+    const Temporary large({2 * kSize.width, 2 * kSize.height, Format::Colour, 24}), small({kSize.width, kSize.height});
+    TruckStudio(truck).Draw(*large, {});
+    Graphics::Copy(*large, &*small);
+    const DrawInto into(&*small);
+    return Graphics::Read({0, 0, kSize.width, kSize.height});
+}
+
+void KeepOnDisk(const TruckAsset& truck, const CacheEntry& entry, const Image& picture) {
+    try {
+        FileCache::DropByKeyPrefix(KeyPrefix(truck));
+        entry.WriteBytes(WritePng(picture));
+    } catch (const std::exception& error) {
+        Log::Warning(fmt::format("[TruckIcons] The icon of truck {} is not kept: {}", truck.OID, error.what()));
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<TruckIcon> AcquireMemoryIcon(const TruckAsset& truck) { return InMemory(KeyOf(truck)); }
+
+Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cancel) {
+    const std::string key = KeyOf(truck);
+    if (auto icon = InMemory(key)) co_return icon;
+
+    const CacheEntry entry = FileCache::Get(CacheTier::Temporary, key);
+    const std::optional<Bytes> file = entry.ReadBytes();
+    std::optional<Image> picture = file ? ReadImage(*file) : std::nullopt;
+    if (!picture) {
+        co_await TruckStudio::Prepare(truck);
+        co_await NextFrame(cancel);
+        if (auto icon = InMemory(key)) co_return icon;                // somebody else was faster
+        const TruckAsset* const listed = Database::Truck(truck.OID);  // trucks keep a pointer to their entry
+        if (!listed) co_return nullptr;
+        picture = Photograph(*listed);
+        Generator::Trucks::ReleaseUnusedTruckAssets();
+        KeepOnDisk(truck, entry, *picture);
+    }
+    const auto icon = std::make_shared<TruckIcon>(Texture::Create(key, std::span(&*picture, 1)));
+    icon->texture->SetWrapping(Wrap::Clamp);
+    _sprites[key] = icon;
+    co_return icon;
+}
+
+}  // namespace TruckIcons
+}  // namespace game

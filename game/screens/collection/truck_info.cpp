@@ -1,0 +1,205 @@
+#include "game/screens/collection/truck_info.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/input/input.h"
+#include "engine/input/screen.h"
+#include "engine/render/render_texture.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/screens/collection/truck_purchase.h"
+#include "game/screens/garage/tier_stats.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+UITruckInfo& UITruckInfo::Create(const TruckAsset& truck, Options options) {
+    UITruckInfo& panel = Spawn<UITruckInfo>();
+    panel.truckInfo = &truck;
+    panel._options = std::move(options);
+    Log::Info("[TRUCKINFO] Created Truck Info Panel");
+    return panel;
+}
+
+UITruckInfo& UITruckInfo::CreatePreview(const TruckAsset& truck, Preview preview) {
+    UITruckInfo& panel = Create(truck, {});
+    panel._preview = std::move(preview);
+    return panel;
+}
+
+// ---- The document
+
+doc::PanelSettings* UITruckInfo::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
+
+bool UITruckInfo::WireUI(doc::Element& root) {
+    truckRawImage = root.Find<doc::Image>("truckRawImage");
+    if (!truckRawImage || !truckInfo) return false;
+    LocalizeTree(root);
+    const std::pair<const char*, std::function<void()>> buttons[] = {
+        {"closeButton", [this] { Close(); }},
+        {"xOfYCloseButton", [this] { Close(); }},
+        {"selectTruckButton", [this] { SelectTruck(); }},
+        {"buyTruckButton",
+         [this] {
+             UITruckPurchase::CreatePrompt(*truckInfo, [panel = Ref(this)] {
+                 if (panel) panel->BuySuccess();
+             });
+         }},
+    };
+    for (const auto& [name, action] : buttons)
+        WireClick(root.Find<doc::Button>(name), [action] { SoundManager::Play("TAP"), action(); });
+    WireTurning(truckRawImage);
+    return true;
+}
+
+void UITruckInfo::OnWired() {
+    UXMLDialog::OnWired();
+    doc::Element& root = *Root();
+    const auto [place, count] = _options.xOfYLabel;
+    const bool oneOfSeveral = place != 0 || count != 0;
+    ShowElement(root, "closeButton", !oneOfSeveral);
+    ShowElement(root, "xOfYCloseButton", oneOfSeveral);
+    WriteText(root, "xOfYCloseButton", fmt::format("{0} {1}/{2}", GarageText("NEXT"), place, count));
+    root.Find<doc::Label>("truckName")->SetMarkup(false);
+    if (_preview) ShowPreviewStats();
+    else SetTruckStats();
+    StartRoutine(RenderTruckTexture());
+}
+
+void UITruckInfo::OnUnwire() {
+    Log::Info("[TRUCKINFO] Closed Truck Info Panel");
+    _studio.reset();
+    Destroy(_render.Get());
+    UXMLDialog::OnUnwire();
+    if (IsClosing() && _options.OnClose) _options.OnClose();
+}
+
+// ---- Figures
+
+static std::string SoManyOf(std::string_view what, int some, int all) {
+    return fmt::format("{0}: <color=white>{1}</color> / <color=yellow>{2}</color>", GarageText(what), some, all);
+}
+
+void UITruckInfo::ShowPower(int now, int most) {
+    WriteText(*Root(), "horsepowerText", SoManyOf("Truck Power", now, most));
+    FindElement("horsepowerMeter")->Inline().Width(doc::Percent(most < 1 ? 0 : 100 * Clamp01(float(now) / float(most))));
+}
+
+void UITruckInfo::SetTruckStats() {
+    constexpr int kMostCollected = 25;
+    doc::Element& root = *Root();
+    const TruckAsset& truck = *truckInfo;
+    const bool unlocked = !truck.isTemplate && Database::IsTruckUnlocked(truck.OID);
+    const int power = Database::FindTruckHorsePower(truck), most = Database::FindTruckMaxHorsePower(&truck);
+    const int collected = unlocked ? std::min(int(Database::FindUnlockedUpgrades(truck).size()), kMostCollected) : 0;
+
+    WriteText(root, "truckName", Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName));
+    ShowElement(root, "newLogo", truck.IsNew(Version(Database::profile->latestTruckSeenVersion)));
+    ShowPower(power, most);
+    WriteText(root, "upgradesUnlockedText", SoManyOf("Parts Collected", collected, int(Database::Upgrades().size())));
+    WriteText(root, "fullPowerText", SoManyOf("FULL POWER", power >= most, 1));
+    WriteText(root, "priceLabel", CashText(truck.cost));
+    WriteText(root, "cashInventory", CashText(Database::profile->cash()));
+    for (const char* name : {"priceLabel", "cashInventory", "buyTruckButton"}) ShowElement(root, name, !unlocked);
+    ShowElement(root, "selectTruckButton", unlocked);
+    FindElement(unlocked ? "selectTruckButton" : "buyTruckButton")->Focus();
+}
+
+void UITruckInfo::ShowPreviewStats() {
+    doc::Element& root = *Root();
+    WriteText(root, "truckName", _preview->displayName);
+    ShowPower(_preview->horsepower, _preview->maxHorsepower);
+    root.Find<doc::Label>("upgradesUnlockedText")->SetMarkup(false);
+    WriteText(root, "upgradesUnlockedText", _preview->username);
+    for (const char* name :
+         {"newLogo", "fullPowerText", "priceLabel", "cashInventory", "buyTruckButton", "selectTruckButton"})
+        ShowElement(root, name, false);
+    FindElement("closeButton")->Focus();
+}
+
+// ---- Choosing and buying
+
+void UITruckInfo::SelectTruck() {
+    if (!std::exchange(_selected, true)) HandOver(OnTruckSelected);
+}
+
+void UITruckInfo::BuySuccess() {
+    SetTruckStats();
+    if (_options.OnUnlock) _options.OnUnlock();
+    HandOver(OnTruckBought);
+}
+
+void UITruckInfo::HandOver(const Handler& handler) {
+    if (_options.OnSelect) _options.OnSelect();
+    if (!handler) return Close();
+    Handler{handler}(*truckInfo, [panel = Ref(this)] {  // a copy: it may set another
+        if (panel) panel->Close();
+    });
+}
+
+// ---- The truck
+
+Task<> UITruckInfo::RenderTruckTexture() {
+    co_await TruckStudio::Prepare(*truckInfo);
+    _studio = std::make_unique<TruckStudio>(*truckInfo, _preview.has_value());
+    if (_preview) _studio->Truck()->ApplyRewardBlob(_preview->rewardBlobBase64);
+}
+
+void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {
+    constexpr float kDegreesPerUnit = 0.35f;
+    const auto last = std::make_shared<Vec2>();
+    WireCallback<doc::PointerDown>(stage, [last, &held = *stage](doc::PointerDown& press) {
+        *last = press.at;
+        held.Capture(press.pointer);
+    });
+    WireCallback<doc::PointerMove>(stage, [this, last, &held = *stage](doc::PointerMove& move) {
+        if (!held.Holds(move.pointer)) return;
+        const Vec2 way = (move.at - std::exchange(*last, move.at)) * kDegreesPerUnit;
+        _view.yaw += way.x;
+        _view.pitch = std::clamp(_view.pitch + way.y, -10.f, 80.f);
+        _turnsByItself = false;
+    });
+    WireCallback<doc::PointerUp>(stage, [&held = *stage](doc::PointerUp& lift) { held.Release(lift.pointer); });
+}
+
+// As many pixels as it has on the screen, up to a limit.
+void UITruckInfo::SizeRenderToSlot() {
+    constexpr float kMostPixels = 1280, kLeastPixels = 64;
+    const Rect slot = truckRawImage->World(), screen = DialogRoot()->World();
+    if (!(slot.width >= 1 && slot.height >= 1 && screen.height >= 1)) return;
+    const float scale = std::min(float(Screen::Height()) / screen.height, kMostPixels / std::max(slot.width, slot.height));
+    const auto pixels = [&](float units) { return int(std::max(std::round(units * scale), kLeastPixels)); };
+    const TargetLook look{pixels(slot.width), pixels(slot.height), Format::Colour, 24};
+    if (_render && _render->Look() == look) return;
+    Destroy(_render.Get());
+    _render = &RenderTexture::Create("TruckInfoRender", look);
+    truckRawImage->Set(static_cast<Texture*>(_render.Get()), doc::Image::Fit::Stretch);
+}
+
+void UITruckInfo::OnLateUpdate() {
+    constexpr float kOwnTurn = 14, kKeyTurn = 120;  // degrees a second
+    if (!_studio || !IsWired()) return;
+    const auto held = [](Key one, Key other) { return float(Input::Held(one) || Input::Held(other)); };
+    const float asked = held(Key::E, Key::PadRightShoulder) - held(Key::Q, Key::PadLeftShoulder);
+    if (asked != 0) _turnsByItself = false;
+    _view.yaw += (_turnsByItself ? kOwnTurn : asked * kKeyTurn) * Time::UnscaledDelta();
+    _view.zoom = std::clamp(_view.zoom + 0.1f * Input::Scroll().y, 0.7f, 2.f);
+    SizeRenderToSlot();
+    if (_render) _studio->Draw(*_render, _view);
+}
+
+void UITruckInfo::Describe(Type<UITruckInfo>& t) { t.Name("UITruckInfo").Base<UXMLDialog>(); }
+
+}  // namespace game

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "game/data/records/truck_asset.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/screens/collection/truck_studio.h"
+
+namespace game {
+
+// One truck from all sides, with its power and its parts; to be chosen, or bought.
+class UITruckInfo final : public UXMLDialog {
+public:
+    struct Options {
+        std::function<void()> OnUnlock = {};  // it was bought
+        std::function<void()> OnClose = {};
+        std::function<void()> OnSelect = {};  // it was chosen, or bought
+        std::pair<int, int> xOfYLabel = {};   // one of several: "NEXT 1/3" in place of the way back
+    };
+    static UITruckInfo& Create(const TruckAsset&, Options);
+
+    // Another player's truck, only to be looked at.
+    struct Preview {
+        std::string displayName, username;
+        int horsepower = 0, maxHorsepower = 0;
+        std::string rewardBlobBase64 = {};  // how he has customised it
+    };
+    static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
+
+    // What the present mode does with a truck that was chosen, or bought. It closes the panel when it wants to.
+    using Handler = std::function<void(const TruckAsset&, const std::function<void()>& close)>;
+    static inline Handler OnTruckSelected, OnTruckBought;
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<UITruckInfo>&);
+
+private:
+    std::string UxmlResourcePath() const override { return "UI/Collection/TruckInfo"; }
+    std::string DialogRootName() const override { return "truck-info"; }
+    int PanelSortingOrder() const override { return 1200; }
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    void OnUnwire() override;
+
+    void SetTruckStats();
+    void ShowPreviewStats();
+    void ShowPower(int now, int most);
+    void SelectTruck();
+    void BuySuccess();
+    void HandOver(const Handler&);
+    void WireTurning(const doc::Ptr<doc::Element>& stage);
+    engine::Task<> RenderTruckTexture();
+    void SizeRenderToSlot();
+
+    const TruckAsset* truckInfo = nullptr;
+    Options _options;
+    std::optional<Preview> _preview;
+    bool _selected = false;
+
+    std::unique_ptr<TruckStudio> _studio;
+    TruckStudio::View _view;
+    bool _turnsByItself = true;
+    doc::Ptr<doc::Image> truckRawImage;
+    engine::Ref<engine::RenderTexture> _render;
+};
+
+}  // namespace game

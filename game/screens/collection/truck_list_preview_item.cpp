@@ -1,0 +1,93 @@
+#include "game/screens/collection/truck_list_preview_item.h"
+
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/trucks.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/words.h"
+#include "game/screens/collection/truck_collection.h"
+#include "game/screens/collection/truck_icons.h"
+#include "game/screens/garage/tier_stats.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// Counts the loads of all items, however they end.
+struct LoadThrottler {
+    static constexpr int kPlaces = 3;
+    static inline int taken = 0;
+
+    LoadThrottler() { taken++; }
+    LoadThrottler(const LoadThrottler&) = delete;
+    ~LoadThrottler() { taken--; }
+};
+
+}  // namespace
+
+TruckListPreviewItem::TruckListPreviewItem(const TruckAsset& truck, bool owned) : truckOID(truck.OID) {
+    const auto label = [this](std::string_view classes, std::string_view text) {
+        const auto made = AddNew<doc::Label>(text);
+        made->SetClasses(classes);
+        made->SetMarkup(false);
+    };
+    SetClasses("truckcell");
+    SetLockStatus(owned);
+    Class("is-favorite", truck.isFavorite);
+    truckImage = AddNew<doc::Image>();
+    truckImage->SetClasses("truckcell__picture");
+    label("truckcell__title", InCapitals(Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName)));
+    label("truckcell__price", truck.isInApp ? "" : CashText(truck.cost));
+    label("truckcell__new", GarageText("NEW"));
+
+    const auto star = AddNew();
+    star->SetName("favorite " + truck.displayName);
+    star->SetClasses("truckcell__star");
+    star->Tap([this] { SetAsFavoriteTruck(); });
+}
+
+TruckListPreviewItem::~TruckListPreviewItem() { _cancellationTokenSource.Request(); }
+
+void TruckListPreviewItem::SetAsFavoriteTruck() {
+    SoundManager::Play("TAP");
+    Class("is-favorite", !Has("is-favorite"));
+    TruckCollection::SetTruckFavorite(truckOID, Has("is-favorite"));
+    if (onTruckFavorite) onTruckFavorite();
+}
+
+// ---- Its picture
+
+bool TruckListPreviewItem::IsVisible(const Rect& window, float marginFraction) const {
+    const Rect own = World();
+    const float margin = marginFraction * window.height;
+    return own.Max().y > window.y - margin && own.y < window.Max().y + margin;
+}
+
+void TruckListPreviewItem::LoadSprite() {
+    if (_spriteAsked || LoadThrottler::taken >= LoadThrottler::kPlaces) return;
+    _spriteAsked = true;
+    LoadSpriteAsync(weak_from_this(), truckOID, _cancellationTokenSource.Token()).Forget();
+}
+
+Task<> TruckListPreviewItem::LoadSpriteAsync(std::weak_ptr<Element> item, int truckOID, Cancel cancel) {
+    const TruckAsset* const truck = Database::Truck(truckOID);
+    if (!truck) co_return;
+    const LoadThrottler place;
+    std::shared_ptr<TruckIcon> icon = co_await TruckIcons::AcquireIconAsync(*truck, cancel);
+    if (const auto self = item.lock()) static_cast<TruckListPreviewItem&>(*self).AdoptIcon(std::move(icon));
+}
+
+void TruckListPreviewItem::AdoptIcon(std::shared_ptr<TruckIcon> next) {
+    icon = std::move(next);
+    truckImage->Set(icon ? doc::Picture(icon->texture) : doc::Picture());
+    Class("has-picture", icon != nullptr);
+}
+
+void TruckListPreviewItem::UnloadSprite() {
+    if (!icon) return;
+    AdoptIcon(nullptr);
+    _spriteAsked = false;
+}
+
+}  // namespace game

@@ -1,0 +1,33 @@
+#include "game/screens/collection/truck_purchase.h"
+
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/screens/garage/tier_stats.h"
+
+namespace game::UITruckPurchase {
+
+static bool CanPay(const TruckAsset& truck) { return !truck.isInApp && truck.cost <= Database::profile->cash(); }
+
+void CreatePrompt(const TruckAsset& truck, std::function<void()> OnPurchaseSuccess) {
+    if (!CanPay(truck))
+        return DialogUtil::ShowInfoDialog(
+            LanguageKey::Raw(GarageText("Not enough cash") + ". <color=white>" +
+                             GarageText("You need to compete in some events and earn more cash!") + "</color>"));
+    DialogUtil::ShowConfirmationDialog(
+        {"truck_purchase",
+         "Are you sure you want this awesome monster truck? \n\nREMEMBER: There are many trucks to choose from!"},
+        [truck, then = std::move(OnPurchaseSuccess)] {
+            if (PurchaseCashTruck(truck) && then) then();
+        });
+}
+
+bool PurchaseCashTruck(const TruckAsset& truck) {
+    if (Database::IsTruckUnlocked(truck.OID) || !CanPay(truck)) return false;
+    Database::SetUnlockedTruck(truck.OID);  // first: spending saves, and must not be saved alone
+    Database::SpendCash(truck.cost, std::to_string(truck.OID), "truck", truck.displayName);
+    return true;
+}
+
+}  // namespace game::UITruckPurchase

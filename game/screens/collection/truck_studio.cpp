@@ -1,0 +1,93 @@
+#include "game/screens/collection/truck_studio.h"
+
+#include <cmath>
+
+#include "engine/assets/assets.h"
+#include "engine/render/camera.h"
+#include "engine/render/light.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/scene_object.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/framework/rendering/property_blocks.h"
+#include "game/screens/garage/garage_view.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kLayer = 30;  // has no name, and touches nothing
+static constexpr float kFieldOfView = 25;
+
+// Each has a place of its own, far below any arena.
+static Vec3 NextPlace() {
+    static int made = 0;
+    return {float(made++ % 8) * 100, -1000, 0};
+}
+
+Task<> TruckStudio::Prepare(TruckAsset asset) {
+    co_await Assets::LoadLater<SceneObject>("Chassis/" + asset.chassis);
+    co_await Assets::LoadLater<SceneObject>("Body/" + asset.body);
+}
+
+TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
+    : truck(&Generator::Trucks::Create(
+          "truck_list_selection_" + std::to_string(asset.OID), asset, NextPlace(), {},
+          {.id = asset.index, .isUIPreview = true, .trackForCleanup = false, .customised = !stock})) {
+    truck->truckUpgrades->Initialise();
+    truck->UpdateSuspension();
+    for (const Transform* part : truck->GetAll<Transform>(Where::Below, Inactive::Include))
+        part->GetObject().SetLayer(kLayer);
+    for (const Wheel* wheel : truck->GetAll<Wheel>(Where::Below))
+        if (const SceneObject* tyre = wheel->TyreMeshObject())
+            MaterialPropertyBlockPool::Get(tyre->Get<Renderer>())->Set(Property("_Dusty"), 0.05f);
+
+    camera = &SceneObject::Create("TruckStudio").Add<Camera>();
+    camera->SetEnabled(false);
+    camera->SetMask(1u << kLayer);
+    camera->SetClearing(ClearWith::Colour);
+    camera->SetBackground({0.1f, 0.08f, 0.07f, 0});
+    camera->SetFieldOfView(kFieldOfView);
+    camera->SetNear(1);
+    camera->SetFar(60);
+
+    light = &SceneObject::Create("Light", &camera->GetTransform()).Add<Light>();
+    light->SetEnabled(false);
+    light->kind = LightKind::Sun;
+    light->tint = {1, 0.96f, 0.88f};
+    light->intensity = 1.7f;  // more than the sun of any menu: the strongest one counts
+    light->GetTransform().SetLocalEulerAngles({38, 30, 0});
+}
+
+TruckStudio::~TruckStudio() {
+    if (truck) truck->GetObject().SetActive(false);
+    Generator::Trucks::Remove(truck.Get(), false);
+    if (camera) Destroy(&camera->GetObject());
+}
+
+CarController* TruckStudio::Truck() const { return truck.Get(); }
+
+void TruckStudio::Draw(RenderTexture& picture, const View& view) const {
+    const auto bounds = truck && camera ? SolidBounds(truck->GetObject()) : std::nullopt;
+    if (!bounds) return;
+    const float aspect = float(picture.Width()) / float(picture.Height());
+    const float reach = Length(Vec2{bounds->half.x, bounds->half.z});
+    const float halfHeight = std::max(bounds->half.y + 0.2f * reach, reach / aspect);
+    const float distance = halfHeight / std::tan(kFieldOfView / 2 * kRadians) / view.zoom;
+    const Quat turn = Quat::Euler({view.pitch, view.yaw, 0});
+    camera->GetTransform().SetPose(bounds->centre - Vec3::Up() * 0.15f + turn * Vec3{0, 0, -distance}, turn);
+    camera->SetTarget(&picture);
+
+    const Ambient shade = std::exchange(Lighting::Sky(), {{0.74f, 0.77f, 0.85f}, {0.62f, 0.6f, 0.6f}, {0.4f, 0.34f, 0.3f}});
+    const Fog fog = std::exchange(Lighting::Haze(), {.colour = Colour::White()});
+    light->SetEnabled(true);
+    camera->Draw();
+    light->SetEnabled(false);
+    Lighting::Sky() = shade;
+    Lighting::Haze() = fog;
+}
+
+}  // namespace game

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/screens/customisation/truck_reward.h"
+
+namespace game {
+
+// The colours of the axles, how wide they are, and how far apart.
+class Reward_Axle final : public CollectionTruckReward {
+public:
+    static constexpr engine::Colour DefaultAxleColor{0.05f, 0.05f, 0.05f, 1};
+
+    engine::Colour m_color1 = DefaultAxleColor, m_color2 = DefaultAxleColor;
+    engine::Colour m_color3 = DefaultAxleColor, m_color4 = DefaultAxleColor;
+    bool m_zonedColorsInitialized = true;  // saved data that says no is from before there were four
+    int m_frontAxleWidth = 0, m_backAxleWidth = 0, m_frontAxlePosition = 0, m_backAxlePosition = 0;  // steps
+
+    std::string DataGuid() const override { return "reward_axle"; }
+    std::string DisplayName() const override { return "Axle Colors"; }
+    int TrucksToUnlock() const override { return 0; }
+    void ApplyPropertyChanges() override;
+    void FocusCamera() override;
+
+    void ResetGeometry();
+
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<Reward_Axle>&);
+
+private:
+    void CreateRows(RowParent) override;
+};
+
+}  // namespace game

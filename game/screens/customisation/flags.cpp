@@ -1,0 +1,155 @@
+#include "game/screens/customisation/flags.h"
+
+#include "engine/render/skinned.h"
+#include "engine/render/texture.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/editor/inspector/attributes.h"
+#include "game/editor/inspector/presets/asset_options.h"
+#include "game/screens/customisation/styling.h"
+
+using namespace engine;
+
+namespace game {
+
+using namespace InspectorControlFactory;
+
+static constexpr FlagPosition kPositions[] = {FlagPosition::Center, FlagPosition::Right, FlagPosition::Left};
+
+const Texture* RewardFlagPresetData::LoadFlagTexture(ResourceOwner& owner, std::string_view handleKey) const {
+    return LoadOptionAsset<Texture>(m_textureReference, owner, handleKey);
+}
+
+bool Reward_Flag::IsUnlocked() const {
+    const CarController* const truck = Truck();
+    return (truck && truck->TruckInfo && truck->TruckInfo->isLivery) || CollectionTruckReward::IsUnlocked();
+}
+
+// ---- On the truck
+
+Reward_Flag::Slot Reward_Flag::SlotAt(FlagPosition position) const {
+    if (position == FlagPosition::Right)
+        return {"Right",
+                m_flagRight.Get(),
+                m_flagEnabledRight,
+                m_flagTextureKeyRight,
+                m_maskTextureKeyRight,
+                m_backgroundColorRight,
+                m_colorRight};
+    if (position == FlagPosition::Left)
+        return {"Left",
+                m_flagLeft.Get(),
+                m_flagEnabledLeft,
+                m_flagTextureKeyLeft,
+                m_maskTextureKeyLeft,
+                m_backgroundColorLeft,
+                m_colorLeft};
+    return {"Center",
+            m_flagCenter.Get(),
+            m_flagEnabledCenter,
+            m_flagTextureKeyCenter,
+            m_maskTextureKeyCenter,
+            m_backgroundColorCenter,
+            m_colorCenter};
+}
+
+void Reward_Flag::ApplyPropertyChanges() {
+    if (!m_flagTextures || !m_flagMasks) return;
+    for (const FlagPosition position : kPositions) Show(SlotAt(position));
+}
+
+void Reward_Flag::Show(const Slot& slot) {
+    if (!slot.pole) return;
+    const auto* const picture = m_flagTextures->TryFind(slot.textureKey);
+    slot.pole->GetObject().SetActive(slot.enabled && picture);
+    if (!slot.enabled || !picture) return;
+    const float height = picture->Data.yRatio;
+    Style(slot.pole->cloth.Get(),
+          {{"_MainTex", picture->Data.LoadFlagTexture(*this, "main_" + slot.name)},
+           {"_MaskTex", (*m_flagMasks)[slot.maskKey].Data.LoadFlagTexture(*this, "mask_" + slot.name)},
+           {"_Flip", float(picture->Data.flip)},
+           {"_MainTex_ST", Vec4{1, height, 0, (1 - height) / 2}},
+           {"_BackgroundColor", slot.background},
+           {"_Color", slot.colour}});
+}
+
+void Reward_Flag::SetTemporaryFlag(FlagPosition position, const Texture& texture) {
+    const FlagPole* const pole = SlotObject(position);
+    if (!pole) return;
+    pole->GetObject().SetActive(true);
+    Style(pole->cloth.Get(), {{"_MainTex", &texture},
+                              {"_MaskTex", static_cast<const Texture*>(&Texture::White())},
+                              {"_Flip", 0.f},
+                              {"_MainTex_ST", Vec4{1, 1, 0, 0}},
+                              {"_BackgroundColor", Colour::White()},
+                              {"_Color", Colour::White()}});
+}
+
+void Reward_Flag::HideTemporaryFlag(FlagPosition position) {
+    if (const FlagPole* pole = SlotObject(position)) pole->GetObject().SetActive(false);
+}
+
+void Reward_Flag::Reset() {
+    for (const FlagPosition position : kPositions)
+        if (FlagPole* pole = SlotObject(position)) pole->Reset();
+}
+
+// ---- In the garage
+
+void Reward_Flag::LookAtFlag(FlagPosition position) {
+    const FlagPole* const pole = SlotObject(position);
+    if (!pole || !pole->cloth) return;
+    const float side = position == FlagPosition::Right ? -140 : -40;
+    ChangeCameraMode(pole->GetTransform(), {side, 5, 3.2f, 0.1f, false, Vec3::Up() * 0.6f});
+}
+
+void Reward_Flag::CreateRows(RowParent rows) {
+    for (const FlagPosition position : kPositions) {
+        const std::string name = SlotAt(position).name;
+        const auto watch = [this, position](bool shown) { shown ? LookAtFlag(position) : ShowTruck({0, 10, 5.5f, 0.1f}); };
+        ToggleProperty(*this, name + " Flag", "m_flagEnabled" + name, rows,
+                       {.onValueChange = [this, position] { LookAtFlag(position); }});
+        PresetProperty(*this, "Texture", "m_flagTextureKey" + name, m_flagTextures.Get(), rows, {.onShowHidePopup = watch});
+        PresetProperty(*this, "Mask", "m_maskTextureKey" + name, m_flagMasks.Get(), rows, {.onShowHidePopup = watch});
+        ColorProperty(*this, "Background Color", "m_backgroundColor" + name, rows, {.onShowHidePopup = watch});
+        ColorProperty(*this, "Color", "m_color" + name, rows, {.onShowHidePopup = watch});
+    }
+}
+
+void Reward_Flag::Describe(Type<Reward_Flag>& t) {
+    using T = Reward_Flag;
+    t.Name("Reward_Flag").Base<CollectionTruckReward>().With(InspectableGroupingAttribute{"flags"});
+    t.Field("m_flagCenter", &T::m_flagCenter);
+    t.Field("m_flagRight", &T::m_flagRight);
+    t.Field("m_flagLeft", &T::m_flagLeft);
+    t.Field("m_flagTextures", &T::m_flagTextures);
+    t.Field("m_flagMasks", &T::m_flagMasks);
+    t.Field("m_flagEnabledCenter", &T::m_flagEnabledCenter).With(Saveable{"flagEnabledCenter"});
+    t.Field("m_flagTextureKeyCenter", &T::m_flagTextureKeyCenter).With(Saveable{"mainTextureKeyCenter"});
+    t.Field("m_maskTextureKeyCenter", &T::m_maskTextureKeyCenter).With(Saveable{"maskTextureKeyCenter"});
+    t.Field("m_backgroundColorCenter", &T::m_backgroundColorCenter).With(Saveable{"backgroundColorCenter"});
+    t.Field("m_colorCenter", &T::m_colorCenter).With(Saveable{"colorCenter"});
+    t.Field("m_flagEnabledRight", &T::m_flagEnabledRight).With(Saveable{"flagEnabledRight"});
+    t.Field("m_flagTextureKeyRight", &T::m_flagTextureKeyRight).With(Saveable{"mainTextureKeyRight"});
+    t.Field("m_maskTextureKeyRight", &T::m_maskTextureKeyRight).With(Saveable{"maskTextureKeyRight"});
+    t.Field("m_backgroundColorRight", &T::m_backgroundColorRight).With(Saveable{"backgroundColorRight"});
+    t.Field("m_colorRight", &T::m_colorRight).With(Saveable{"colorRight"});
+    t.Field("m_flagEnabledLeft", &T::m_flagEnabledLeft).With(Saveable{"flagEnabledLeft"});
+    t.Field("m_flagTextureKeyLeft", &T::m_flagTextureKeyLeft).With(Saveable{"mainTextureKeyLeft"});
+    t.Field("m_maskTextureKeyLeft", &T::m_maskTextureKeyLeft).With(Saveable{"maskTextureKeyLeft"});
+    t.Field("m_backgroundColorLeft", &T::m_backgroundColorLeft).With(Saveable{"backgroundColorLeft"});
+    t.Field("m_colorLeft", &T::m_colorLeft).With(Saveable{"colorLeft"});
+}
+
+void RewardFlagPresetData::Describe(Type<RewardFlagPresetData>& t) {
+    t.Name("RewardFlagPresetData");
+    t.Field("flip", &RewardFlagPresetData::flip);
+    t.Field("yRatio", &RewardFlagPresetData::yRatio);
+    t.Field("m_textureReference", &RewardFlagPresetData::m_textureReference);
+}
+
+void RewardFlagPresetOption::Describe(Type<RewardFlagPresetOption>& t) { DescribeOptions(t.Name("RewardFlagPresetOption")); }
+
+}  // namespace game

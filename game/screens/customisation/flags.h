@@ -1,0 +1,82 @@
+#pragma once
+
+#include <array>
+
+#include "game/editor/inspector/presets/preset_options.h"
+#include "game/screens/customisation/flag_pole.h"
+#include "game/screens/customisation/truck_reward.h"
+
+namespace engine {
+class Texture;
+}  // namespace engine
+
+namespace game {
+
+// A picture for flags, or a mask that cuts their outline.
+struct RewardFlagPresetData {
+    bool flip = false;
+    float yRatio = 1;  // the share of its height that the cloth shows, around its middle
+    std::string m_textureReference;
+
+    const engine::Texture* LoadFlagTexture(ResourceOwner&, std::string_view handleKey) const;  // nullptr: it names none
+    bool operator==(const RewardFlagPresetData&) const = default;
+
+    static constexpr const char* kEntryName = "RewardFlagPresetData+Entry";
+    static void Describe(engine::Type<RewardFlagPresetData>&);
+};
+
+class RewardFlagPresetOption final : public PresetPropertyOptionsOf<RewardFlagPresetData> {
+public:
+    static void Describe(engine::Type<RewardFlagPresetOption>&);
+};
+
+enum class FlagPosition { Center, Right, Left };
+
+// Up to three flags on the tail of a truck.
+class Reward_Flag final : public CollectionTruckReward {
+public:
+    using Colour = engine::Colour;
+
+    bool m_flagEnabledCenter = false, m_flagEnabledRight = false, m_flagEnabledLeft = false;
+    std::string m_flagTextureKeyCenter = "None", m_flagTextureKeyRight = "None", m_flagTextureKeyLeft = "None";
+    std::string m_maskTextureKeyCenter = "None", m_maskTextureKeyRight = "None", m_maskTextureKeyLeft = "None";
+    Colour m_backgroundColorCenter = Colour::White(), m_backgroundColorRight = Colour::Black(),
+           m_backgroundColorLeft = Colour::Black();
+    Colour m_colorCenter = Colour::White(), m_colorRight = Colour::White(), m_colorLeft = Colour::White();
+
+    std::string DataGuid() const override { return "reward_flag"; }
+    std::string DisplayName() const override { return "Flags"; }
+    int TrucksToUnlock() const override { return 15; }
+    bool IsUnlocked() const override;  // on painted trucks always
+    void ApplyPropertyChanges() override;
+    void FocusCamera() override { LookAtFlag(FlagPosition::Center); }
+
+    FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
+    void Reset();  // after the body was moved on its chassis: the poles are fixed anew
+
+    // For events that hand out flags of their own. Nothing of this is saved.
+    void SetTemporaryFlag(FlagPosition, const engine::Texture&);
+    void HideTemporaryFlag(FlagPosition);
+    void ClearTemporaryFlags() { ApplyPropertyChanges(); }
+
+    static void Describe(engine::Type<Reward_Flag>&);
+
+private:
+    struct Slot {
+        std::string name;  // as the names of its members end
+        FlagPole* pole;
+        bool enabled;
+        std::string textureKey, maskKey;
+        Colour background, colour;
+    };
+
+    Slot SlotAt(FlagPosition) const;
+    void Show(const Slot&);
+    void CreateRows(RowParent) override;
+    void LookAtFlag(FlagPosition);
+
+    engine::Ref<FlagPole> m_flagCenter, m_flagRight, m_flagLeft;
+    engine::Ref<RewardFlagPresetOption> m_flagTextures, m_flagMasks;
+};
+
+}  // namespace game

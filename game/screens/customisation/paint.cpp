@@ -1,0 +1,100 @@
+#include "game/screens/customisation/paint.h"
+
+#include "engine/render/material.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/parts/truck_body.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/editor/inspector/attributes.h"
+#include "game/screens/customisation/flags.h"
+#include "game/screens/customisation/styling.h"
+
+using namespace engine;
+
+namespace game {
+
+using namespace InspectorControlFactory;
+
+// ---- Chassis
+
+void Reward_Chassis::ApplyPropertyChanges() {
+    PlaceBody();
+    m_cageColor = LimitColor(m_cageColor);
+    m_linkRodColor = LimitColor(m_linkRodColor);
+    for (const Ref<Transform>& target : targets)
+        StyleAllBelow(target.Get(), {{"_CageColor", m_cageColor},
+                                     {"_LinkRodColor", m_linkRodColor},
+                                     {"_Glossiness", m_glossiness},
+                                     {"_Specular", m_specular}});
+}
+
+void Reward_Chassis::PlaceBody() {
+    const CarController* const truck = Truck();
+    if (!truck || !truck->truckBody || !truck->TruckInfo) return;
+    const TruckAsset& stock = *truck->TruckInfo;
+    Transform& body = truck->truckBody->GetTransform();
+    if (!m_bodyBaseScale) m_bodyBaseScale = body.LocalScale();
+    if (auto* flags = body.Get<Reward_Flag>(Where::Below)) flags->Reset();  // their joints would hold them where they were
+    body.SetLocalPose({stock.bodyPositionX, stock.bodyPositionY + m_bodyOffsetY, stock.bodyPositionZ + m_bodyOffsetZ},
+                      Quat::Euler({stock.bodyRotationX + m_bodyPitch, stock.bodyRotationY + (m_bodyFlipped ? 180 : 0),
+                                   stock.bodyRotationZ}));
+    body.SetLocalScale(*m_bodyBaseScale * Vec3{1 - m_bodyNarrow, 1, 1});
+}
+
+void Reward_Chassis::CreateRows(RowParent rows) {
+    ColorProperty(*this, "Cage Color", "m_cageColor", rows);
+    ColorProperty(*this, "Link Rod Color", "m_linkRodColor", rows);
+    NumberRow("Glossiness", "m_glossiness", rows);
+    NumberRow("Specular", "m_specular", rows);
+    MarkedRow("Body Height", "m_bodyOffsetY", rows);
+    MarkedRow("Body Position", "m_bodyOffsetZ", rows);
+    MarkedRow("Body Pitch", "m_bodyPitch", rows);
+    MarkedRow("Body Narrowing", "m_bodyNarrow", rows);
+    ToggleProperty(*this, "Flip Body", "m_bodyFlipped", rows);
+}
+
+void Reward_Chassis::Describe(Type<Reward_Chassis>& t) {
+    using T = Reward_Chassis;
+    t.Name("Reward_Chassis").Base<CollectionTruckReward>().With(InspectableGroupingAttribute{"chassis_style"});
+    t.Field("targets", &T::targets);
+    t.Field("m_cageColor", &T::m_cageColor).With(Saveable{"cageColor"});
+    t.Field("m_linkRodColor", &T::m_linkRodColor).With(Saveable{"linkRodColor"});
+    t.Field("m_glossiness", &T::m_glossiness).With(Saveable{"glossiness"}, SliderRange{0.01f, 1});
+    t.Field("m_specular", &T::m_specular).With(Saveable{"metallic"}, SliderRange{0.01f, 1});
+    t.Field("m_bodyOffsetY", &T::m_bodyOffsetY).With(Saveable{"bodyOffsetY"}, SliderRange{-0.3f, 0.3f});
+    t.Field("m_bodyOffsetZ", &T::m_bodyOffsetZ).With(Saveable{"bodyOffsetZ"}, SliderRange{-0.3f, 0.3f});
+    t.Field("m_bodyFlipped", &T::m_bodyFlipped).With(Saveable{"bodyFlip"});
+    t.Field("m_bodyPitch", &T::m_bodyPitch).With(Saveable{"bodyPitch"}, SliderRange{-8, 8});
+    t.Field("m_bodyNarrow", &T::m_bodyNarrow).With(Saveable{"bodyNarrow"}, SliderRange{0, 0.2f});
+}
+
+// ---- Body
+
+void Reward_BodyPaint::ApplyPropertyChanges() {
+    static const Property _Smoothness{"_Smoothness"}, _Specular{"_Specular"};
+    const CarController* const truck = Truck();
+    if (!truck || !truck->truckBody) return;
+    for (const DamageTarget* target : truck->truckBody->GetAll<DamageTarget>(Where::Below, Inactive::Include)) {
+        MeshRenderer* const panel = target->Get<MeshRenderer>();
+        const Material* const authored = panel && !target->brittle ? panel->SharedMaterial() : nullptr;  // not glass or trim
+        if (!authored || !authored->Has(_Smoothness)) continue;
+        Style(panel, {{"_Smoothness", m_gloss * authored->Get(_Smoothness, 1.f)},
+                      {"_Specular", m_shine * authored->Get(_Specular, 1.f)}});
+    }
+}
+
+void Reward_BodyPaint::CreateRows(RowParent rows) {
+    MarkedRow("Gloss", "m_gloss", rows, {.defaultValue = 1});
+    MarkedRow("Shine", "m_shine", rows, {.defaultValue = 1});
+}
+
+void Reward_BodyPaint::Describe(Type<Reward_BodyPaint>& t) {
+    using T = Reward_BodyPaint;
+    t.Name("Reward_BodyPaint").Base<TruckReward>().With(InspectableGroupingAttribute{"body_paint"});
+    t.Field("m_gloss", &T::m_gloss).With(Saveable{"gloss"}, SliderRange{0, 2});
+    t.Field("m_shine", &T::m_shine).With(Saveable{"shine"}, SliderRange{0, 2});
+}
+
+}  // namespace game

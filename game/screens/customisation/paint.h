@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/screens/customisation/truck_reward.h"
+
+namespace game {
+
+// The colours of cage and rods, and how the body sits on them.
+class Reward_Chassis final : public CollectionTruckReward {
+public:
+    engine::Colour m_cageColor = engine::Colour::White(), m_linkRodColor = engine::Colour::White();
+    float m_glossiness = 0.5f, m_specular = 0.5f;
+    float m_bodyOffsetY = 0, m_bodyOffsetZ = 0;  // metres
+    float m_bodyPitch = 0;                       // degrees
+    float m_bodyNarrow = 0;                      // share of its width
+    bool m_bodyFlipped = false;
+
+    std::string DataGuid() const override { return "reward_chassis"; }
+    std::string DisplayName() const override { return "Chassis Colors"; }
+    int TrucksToUnlock() const override { return 55; }
+    void ApplyPropertyChanges() override;
+    void FocusCamera() override { ShowTruck({-35, 12, 5.5f}); }
+
+    static void Describe(engine::Type<Reward_Chassis>&);
+
+private:
+    void CreateRows(RowParent) override;
+    void PlaceBody();
+
+    std::vector<engine::Ref<engine::Transform>> targets;  // all that is drawn below them takes the colours
+    std::optional<engine::Vec3> m_bodyBaseScale;
+};
+
+// The finish of the body's paint, as multiples of what its material says.
+class Reward_BodyPaint final : public TruckReward {
+public:
+    float m_gloss = 1, m_shine = 1;
+
+    std::string DataGuid() const override { return "reward_body_paint"; }
+    std::string DisplayName() const override { return "Body Paint"; }
+    void ApplyPropertyChanges() override;  // also after the body's materials were changed
+    void FocusCamera() override { ShowTruck({-35, 12, 5.5f}); }
+
+    static void Describe(engine::Type<Reward_BodyPaint>&);
+
+private:
+    void CreateRows(RowParent) override;
+};
+
+}  // namespace game

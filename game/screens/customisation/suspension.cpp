@@ -1,0 +1,267 @@
+#include "game/screens/customisation/suspension.h"
+
+#include <fmt/format.h>
+#include <cmath>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/core/wait.h"
+#include "engine/physics/body.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/driving/parts/axle_steering_rig.h"
+#include "game/driving/parts/truck_parts.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/screens/customisation/axles.h"
+
+using namespace engine;
+
+namespace game {
+
+using namespace InspectorControlFactory;
+
+using Part = Reward_CustomSuspension;
+
+// The first at step -5, the second at 0, the third at 5.
+static float Lerp3(float least, float usual, float most, int step) {
+    return Lerp(usual, step < 0 ? least : most, float(std::abs(step)) / 5);
+}
+
+void Part::OnAwake() {
+    car = Truck();
+    if (!car) return;
+    m_baseCom = car->centerOfMassOffset;
+    car->OnSuspensionBuilt.Add(this, &Part::OnSuspensionBuilt);
+    car->OnShocksFitted.Add(this, &Part::ApplySavedDampingAndStiffness);
+}
+
+void Part::OnDisable() {
+    SocialTruckReward::OnDisable();
+    Destroy(m_comMarker.Get());
+    m_lifts.Remove();
+    m_flexTestActive = false;
+}
+
+void Part::ApplyPropertyChanges() {
+    if (!car) return;
+    TuneJoints();
+    if (car->IsUIPreview) ApplySavedPose();  // never on one that will get joints: those rest where they are made
+    else if (car->isInit) CaptureSettledPose();
+    ApplyCentreOfMass();
+    car->UpdateSuspension();
+}
+
+// ---- Joints
+
+void Part::OnSuspensionBuilt() {
+    for (auto [axle, joint] : {std::pair(&m_front, car->cFront.Get()), std::pair(&m_back, car->cBack.Get())}) {
+        axle->joint = joint;
+        axle->travel = joint->Along(Joint::Y).drive;
+        axle->roll = joint->About(Joint::X).drive;
+        axle->anchor = GetTransform().PointToLocal(joint->WorldAnchor());
+    }
+    TuneJoints();
+}
+
+// Other shocks bring their own spring and damper.
+void Part::ApplySavedDampingAndStiffness() {
+    if (m_front.joint != car->cFront.Get()) return;  // new joints, of which it will hear in a moment
+    for (Axle* axle : {&m_front, &m_back}) {
+        if (!axle->joint) continue;
+        const Drive fitted = axle->joint->Along(Joint::Y).drive;
+        axle->travel.spring = fitted.spring;
+        axle->travel.damper = fitted.damper;
+    }
+    TuneJoints();
+}
+
+void Part::TuneJoints() {
+    car->frontAxleShift = Tune(m_front, {m_frontSuspensionHeight, m_frontDamping, m_frontStiffness, m_frontAxleFlex}, 1);
+    car->backAxleShift = Tune(m_back, {m_backSuspensionHeight, m_backDamping, m_backStiffness, m_backAxleFlex}, -1);
+}
+
+Vec3 Part::Tune(const Axle& axle, Tuning steps, float outwards) {
+    constexpr float kDamperPerStep = 1000;  // N s/m
+    if (!axle.joint) return {};
+    JointAxis travel = axle.joint->Along(Joint::Y), roll = axle.joint->About(Joint::X);
+    travel.target = Lerp3(0.5f, 0, -0.3f, steps.height);
+    travel.drive = {axle.travel.spring * Lerp3(0.3f, 1, 1.14f, steps.stiffness),
+                    axle.travel.damper + kDamperPerStep * float(steps.damping),
+                    axle.travel.maxForce * Lerp3(0.5f, 1, 1.2f, steps.stiffness)};
+    const float stiffer = Lerp3(2, 1, 0.5f, steps.flex);
+    roll.drive = {axle.roll.spring * stiffer, axle.roll.damper, axle.roll.maxForce * stiffer};
+    axle.joint->SetAlong(Joint::Y, travel);
+    axle.joint->SetAbout(Joint::X, roll);
+
+    const float ahead = outwards * Lerp3(-0.3f, 0, 0.3f, axle.geometry.position);
+    if (ahead != 0 || !axle.joint->AutoAnchor()) {
+        axle.joint->SetAutoAnchor(false);
+        axle.joint->SetConnectedAnchor(axle.anchor + Vec3{0, 0, ahead});
+    }
+    return {0, travel.target / axle.joint->GetTransform().WorldScale().y, ahead};
+}
+
+// ---- Width and weight
+
+void Part::SetAxleGeometry(AxleGeometry front, AxleGeometry back) {
+    m_front.geometry = front;
+    m_back.geometry = back;
+    ApplyAxleWidth();
+    ApplyPropertyChanges();
+}
+
+void Part::ApplyAxleWidth() {
+    if (!car || (m_front.widthOnTruck == m_front.geometry.width && m_back.widthOnTruck == m_back.geometry.width)) return;
+    const auto widen = [](Axle& axle, const Component& body) {
+        axle.widthOnTruck = axle.geometry.width;
+        const float multiplier = 1 + 0.04f * float(axle.geometry.width);
+        for (Wheel* wheel : body.GetAll<Wheel>(Where::Below, Inactive::Include)) wheel->SetAxleWidth(multiplier);
+        for (AxleSteeringRig* rig : body.GetAll<AxleSteeringRig>(Where::Below, Inactive::Include)) rig->SetWidth(multiplier);
+        return multiplier;
+    };
+    car->SetAxleTrack(widen(m_front, *car->truckRigidbodyFront), widen(m_back, *car->truckRigidbodyBack));
+}
+
+void Part::ApplyCentreOfMass() {
+    constexpr float ComShiftPerStep = 0.1f;  // metres
+    car->centerOfMassOffset = m_baseCom + Vec3{0, float(m_comHeight), float(-m_comFwd)} * ComShiftPerStep;
+    for (Body* body : {car->chassis.Get(), car->front.Get(), car->back.Get()})
+        if (body) body->SetCentreOfMass(car->centerOfMassOffset);
+    if (m_comMarker) m_comMarker->GetTransform().SetLocalPosition(car->centerOfMassOffset);
+}
+
+void Part::ShowComMarker(bool shown) {
+    if (shown && !m_comMarker) m_comMarker = &Assets::Instantiate("Customisation/ComMarker", &GetTransform());
+    if (!m_comMarker || !car) return;
+    ApplyCentreOfMass();
+    m_comMarker->SetActive(shown);
+}
+
+// ---- The pose at rest
+
+static bool IsUsable(Vec3 position, Quat rotation) {
+    constexpr float MaxAxleOffset = 3;  // metres
+    const float square =
+        rotation.x * rotation.x + rotation.y * rotation.y + rotation.z * rotation.z + rotation.w * rotation.w;
+    return Length(position) <= MaxAxleOffset && std::abs(square - 1) < 0.01f;
+}
+
+void Part::OnDataLoaded() {
+    const auto text = [](Vec3 p) { return fmt::format("({:.2f}, {:.2f}, {:.2f})", p.x, p.y, p.z); };
+    const bool usable = IsUsable(m_frontTransformPosition, m_frontTransformRotation) &&
+                        IsUsable(m_backTransformPosition, m_backTransformRotation);
+    if (m_hasTransformSaved && !usable) {
+        Log::Warning(fmt::format("[SUSPENSION] {0}: discarding saved pose out of range (front {1}, back {2}).",
+                                 GetObject().Name(), text(m_frontTransformPosition), text(m_backTransformPosition)));
+        m_hasTransformSaved = false;
+    }
+    SocialTruckReward::OnDataLoaded();
+}
+
+bool Part::ApplySavedPose() {
+    if (!m_hasTransformSaved || !car) return false;
+    car->truckRigidbodyFront->GetTransform().SetLocalPose(m_frontTransformPosition, m_frontTransformRotation);
+    car->truckRigidbodyBack->GetTransform().SetLocalPose(m_backTransformPosition, m_backTransformRotation);
+    const Vec3 angles = GetTransform().EulerAngles();
+    GetTransform().SetEulerAngles({m_chassisXRotation, angles.y, angles.z});
+    return true;
+}
+
+void Part::CaptureSettledPose() {
+    m_settleCapture.Stop();
+    if (ActiveAndEnabled()) m_settleCapture = StartRoutine(Settle());
+    else SavePose();
+}
+
+Task<> Part::Settle() {
+    constexpr int MaxSettleSteps = 60, StillStepsToSettle = 3;
+    constexpr float SettledEpsilon = 0.0002f;  // metres
+    float before = kInfinity;
+    for (int step = 0, still = 0; step < MaxSettleSteps && still < StillStepsToSettle; step++) {
+        co_await NextPhysicsStep();
+        const float height = GetTransform().Position().y;
+        still = std::abs(height - std::exchange(before, height)) < SettledEpsilon ? still + 1 : 0;
+    }
+    SavePose();
+}
+
+void Part::FlushPendingPoseCapture() {
+    if (!m_settleCapture.Running()) return;
+    m_settleCapture.Stop();
+    SavePose();
+}
+
+void Part::SavePose() {
+    if (!car || !car->front || !car->back || m_liftMove.Running()) return;  // on the lifts it is not at rest
+    const Transform &front = car->front->GetTransform(), &back = car->back->GetTransform();
+    if (!IsUsable(front.LocalPosition(), front.LocalRotation()) || !IsUsable(back.LocalPosition(), back.LocalRotation()))
+        return;
+    m_chassisXRotation = GetTransform().EulerAngles().x;
+    m_frontTransformPosition = front.LocalPosition(), m_frontTransformRotation = front.LocalRotation();
+    m_backTransformPosition = back.LocalPosition(), m_backTransformRotation = back.LocalRotation();
+    m_hasTransformSaved = true;
+}
+
+// ---- In the garage
+
+void Part::ToggleSuspensionFlexTest() {
+    m_flexTestActive = !m_flexTestActive && car && m_lifts.Spawn(*car);
+    m_liftMove.Stop();
+    m_liftMove = StartRoutine(MoveLifts());
+}
+
+// Also at the top, where they stay under wheels that the player may move.
+Task<> Part::MoveLifts() {
+    while (m_lifts.Move(m_flexTestActive, float(Time::FixedStep()))) co_await NextPhysicsStep();
+}
+
+void Part::ResetSuspensionSettings() {
+    m_frontSuspensionHeight = m_backSuspensionHeight = m_frontDamping = m_backDamping = 0;
+    m_frontStiffness = m_backStiffness = m_frontAxleFlex = m_backAxleFlex = m_comHeight = m_comFwd = 0;
+    m_hasTransformSaved = false;
+    if (auto* axles = Get<Reward_Axle>(Where::Below, Inactive::Include)) axles->ResetGeometry();
+    DirtyInspector();
+    ApplyPropertyChanges();
+}
+
+void Part::CreateRows(RowParent rows) {
+    const RangeOptions marked{.onSliderSelectionChange = [this](bool held) { ShowComMarker(held); }};
+    MarkedRow("Front Suspension Height", "m_frontSuspensionHeight", rows);
+    MarkedRow("Rear Suspension Height", "m_backSuspensionHeight", rows);
+    MarkedRow("Front Damping", "m_frontDamping", rows);
+    MarkedRow("Rear Damping", "m_backDamping", rows);
+    MarkedRow("Front Stiffness", "m_frontStiffness", rows);
+    MarkedRow("Rear Stiffness", "m_backStiffness", rows);
+    MarkedRow("Front Axle Flex", "m_frontAxleFlex", rows);
+    MarkedRow("Rear Axle Flex", "m_backAxleFlex", rows);
+    MarkedRow("Center of Mass Height", "m_comHeight", rows, marked);
+    MarkedRow("Center of Mass Position", "m_comFwd", rows, marked);
+    Button(*this, "ResetSuspensionSettings", {"Reset Suspension", "Reset Suspension"}, rows);
+}
+
+void Reward_CustomSuspension::Describe(Type<Reward_CustomSuspension>& t) {
+    using T = Reward_CustomSuspension;
+    t.Name("Reward_CustomSuspension").Base<SocialTruckReward>();
+    constexpr SliderRange kSteps{-5, 5}, kDamping{0, 15};
+    t.Field("m_frontSuspensionHeight", &T::m_frontSuspensionHeight).With(Saveable{"frontSuspensionHeight"}, kSteps);
+    t.Field("m_backSuspensionHeight", &T::m_backSuspensionHeight).With(Saveable{"backSuspensionHeight"}, kSteps);
+    t.Field("m_frontDamping", &T::m_frontDamping).With(Saveable{"frontDamping"}, kDamping);
+    t.Field("m_backDamping", &T::m_backDamping).With(Saveable{"backDamping"}, kDamping);
+    t.Field("m_frontStiffness", &T::m_frontStiffness).With(Saveable{"frontStiffness"}, kSteps);
+    t.Field("m_backStiffness", &T::m_backStiffness).With(Saveable{"backStiffness"}, kSteps);
+    t.Field("m_frontAxleFlex", &T::m_frontAxleFlex).With(Saveable{"frontAxleFlex"}, kSteps);
+    t.Field("m_backAxleFlex", &T::m_backAxleFlex).With(Saveable{"backAxleFlex"}, kSteps);
+    t.Field("m_comHeight", &T::m_comHeight).With(Saveable{"comHeight"}, kSteps);
+    t.Field("m_comFwd", &T::m_comFwd).With(Saveable{"comFwd"}, kSteps);
+    t.Field("m_hasTransformSaved", &T::m_hasTransformSaved).With(Saveable{"hasTranformSaved"});
+    t.Field("m_chassisXRotation", &T::m_chassisXRotation).With(Saveable{"chassisXRotation"}, SliderRange{0, 360});
+    t.Field("m_frontTransformPosition", &T::m_frontTransformPosition).With(Saveable{"frontTransformPosition"});
+    t.Field("m_frontTransformRotation", &T::m_frontTransformRotation).With(Saveable{"frontTransformRotation"});
+    t.Field("m_backTransformPosition", &T::m_backTransformPosition).With(Saveable{"backTransformPosition"});
+    t.Field("m_backTransformRotation", &T::m_backTransformRotation).With(Saveable{"backTransformRotation"});
+    t.Method("ResetSuspensionSettings", &T::ResetSuspensionSettings);
+}
+
+}  // namespace game

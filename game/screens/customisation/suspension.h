@@ -1,0 +1,86 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "engine/physics/joint.h"
+#include "game/screens/customisation/flex_lifts.h"
+#include "game/screens/customisation/truck_reward.h"
+
+namespace game {
+
+// How a truck stands and rides: its height, springs and dampers, and where its weight lies. Values are steps, of which 0
+// leaves the truck as its parts make it. It lies beside the car controller.
+class Reward_CustomSuspension final : public SocialTruckReward {
+public:
+    int m_frontSuspensionHeight = 0, m_backSuspensionHeight = 0;
+    int m_frontDamping = 0, m_backDamping = 0;
+    int m_frontStiffness = 0, m_backStiffness = 0;
+    int m_frontAxleFlex = 0, m_backAxleFlex = 0;
+    int m_comHeight = 0, m_comFwd = 0;
+
+    // How it stood when it had come to rest, for where it is shown without physics.
+    bool m_hasTransformSaved = false;
+    float m_chassisXRotation = 0;
+    engine::Vec3 m_frontTransformPosition, m_backTransformPosition;
+    engine::Quat m_frontTransformRotation, m_backTransformRotation;
+
+    std::string DataGuid() const override { return "reward_customSuspension"; }
+    std::string DisplayName() const override { return "Custom Suspension"; }
+    int SocialPointsToUnlock() const override { return 25; }
+    void ApplyPropertyChanges() override;
+    void FocusCamera() override { ShowTruck({-40, 14, 5.5f}); }
+
+    struct AxleGeometry {
+        int width = 0, position = 0;  // steps; more is wider, and further from the middle
+    };
+    void SetAxleGeometry(AxleGeometry front, AxleGeometry back);
+    void ResetSuspensionSettings();  // those of the axles too
+
+    bool ApplySavedPose();           // false: there is none
+    void CaptureSettledPose();       // as soon as the truck is still
+    void FlushPendingPoseCapture();  // or now
+
+    void ToggleSuspensionFlexTest();
+    bool FlexTestActive() const { return m_flexTestActive; }
+
+    void OnAwake() override;
+    void OnDisable() override;
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<Reward_CustomSuspension>&);
+
+private:
+    struct Axle {
+        engine::Ref<engine::Joint> joint;
+        engine::Drive travel, roll;  // as the truck's parts make them
+        engine::Vec3 anchor;
+        AxleGeometry geometry;
+        int widthOnTruck = 0;
+    };
+    struct Tuning {
+        int height, damping, stiffness, flex;
+    };
+
+    std::string FeatureKey() const override { return "Custom Suspensions"; }
+    void CreateRows(RowParent) override;
+    void OnSuspensionBuilt();
+    void ApplySavedDampingAndStiffness();
+    void TuneJoints();
+    static engine::Vec3 Tune(const Axle&, Tuning, float outwards);  // gives how far the axle is from where it was built
+    void ApplyAxleWidth();
+    void ApplyCentreOfMass();
+    void ShowComMarker(bool);
+    engine::Task<> Settle();
+    void SavePose();
+    engine::Task<> MoveLifts();
+
+    engine::Ref<CarController> car;
+    Axle m_front, m_back;
+    engine::Vec3 m_baseCom;
+    engine::Ref<engine::SceneObject> m_comMarker;
+    engine::Routine m_settleCapture, m_liftMove;
+    FlexLifts m_lifts;
+    bool m_flexTestActive = false;
+};
+
+}  // namespace game

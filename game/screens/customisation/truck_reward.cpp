@@ -1,0 +1,152 @@
+#include "game/screens/customisation/truck_reward.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/core/wait.h"
+#include "engine/render/camera.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/basics.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/editor/inspector/inspector_helper.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/util/words.h"
+#include "game/online/backend/account.h"
+#include "game/screens/customisation/locked_panel.h"
+#include "game/screens/garage/garage_view.h"
+#include "game/screens/garage/tier_stats.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+CarController* TruckReward::Truck() const { return Get<CarController>(Where::Above, Inactive::Include); }
+
+// ---- Values
+
+Colour TruckReward::LimitColor(Colour colour) {
+    const auto limit = [](float channel) { return std::clamp(channel, 10 / 255.f, 1.f); };
+    return {limit(colour.r), limit(colour.g), limit(colour.b), 1};
+}
+
+static float Within(float value, SliderRange limits) { return std::clamp(value, limits.least, limits.most); }
+
+static Value Sound(const Value& value, const SliderRange* limits) {
+    constexpr SliderRange kShare{0, 1};
+    if (const auto* c = value.As<Colour>())
+        return Colour{Within(c->r, kShare), Within(c->g, kShare), Within(c->b, kShare), Within(c->a, kShare)};
+    if (!limits) return value;
+    if (const auto* step = value.As<int>()) return std::clamp(*step, int(limits->least), int(limits->most));
+    if (const auto* number = value.As<float>()) return Within(*number, *limits);
+    if (const auto* pair = value.As<Vec2>()) return Vec2{Within(pair->x, *limits), Within(pair->y, *limits)};
+    return value;
+}
+
+// They may come from a damaged file or from another player, and some of them go into joints and wheels.
+void TruckReward::OnDataLoaded() {
+    for (const Member* member : InspectorHelper::SavedMembers(RecordOf(*this)))
+        member->Set(*this, Sound(member->Get(*this), member->Mark<SliderRange>()));
+    BaseInspectableData::OnDataLoaded();
+}
+
+// ---- Rows
+
+void TruckReward::CreateControlsUI(doc::Element& parent) {
+    if (IsUnlocked()) CreateRows(parent);
+    else parent.AddNew<doc::Label>(LockedMessage())->Class("inspector-locked");
+}
+
+void TruckReward::CreateControlsUI(SceneObject& parent) {
+    if (IsUnlocked()) CreateRows(parent);
+    else
+        Assets::Instantiate<Reward_LockedUI>("UI/Reward_LockedUI", &parent.GetTransform())
+            .InitializeLockedUI(LockedMessage());
+}
+
+void TruckReward::NumberRow(Name label, Name member, RowParent parent, RangeOptions options) {
+    const SliderRange& limits = *InspectorHelper::GetMember(RecordOf(*this), member)->Mark<SliderRange>();
+    InspectorControlFactory::RangeProperty(*this, label, member, limits.least, limits.most, parent, options);
+}
+
+void TruckReward::MarkedRow(Name label, Name member, RowParent parent, RangeOptions options) {
+    options.showValue = false;
+    options.changeKnobColorOnDefaultValue = true;
+    NumberRow(label, member, parent, std::move(options));
+}
+
+// ---- The camera
+
+void TruckReward::ChangeCameraMode(Transform& target, const View& view) {
+    updateCameraMode.Stop();
+    auto* const orbit = dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera());
+    if (!orbit) return;
+    const CarController* const whole = target.Get<CarController>();  // its origin lies between the axles
+    orbit->lookAtHeight = whole ? TruckViewLookAtHeight(*whole) : 0;
+    orbit->lookAtOffset = view.lookAtOffset;
+    orbit->ChangeTargetMode(true, target, view.x, view.y, view.distance, view.blockRotation);
+    orbit->selectedCamera->SetNear(view.clipPlane);
+}
+
+// Distances are meant for a usual truck on a screen without panels. Those on wide axles or with flags need more.
+void TruckReward::ShowTruck(View view) {
+    constexpr float kUsualReach = 3.2f;  // metres, from its middle to a corner
+    const CarController* const truck = Generator::Trucks::PlayerTruck.Get();
+    if (!truck) return;
+    if (const auto bounds = SolidBounds(truck->GetObject()))
+        view.distance *= std::max(Length(bounds->half) / kUsualReach, 1.f);
+    ChangeCameraMode(truck->GetTransform(), view);
+}
+
+void TruckReward::OnDefaultCameraMode() { ShowTruck({0, 4, 5.1f}); }
+
+void TruckReward::ChangeCamera(Transform& target, View view, int restoreCameraDelay) {
+    view.blockRotation = true;
+    ChangeCameraMode(target, view);
+    if (restoreCameraDelay > 0 && ActiveAndEnabled()) updateCameraMode = StartRoutine(UpdateCameraMode(restoreCameraDelay));
+}
+
+Task<> TruckReward::UpdateCameraMode(int restoreCameraDelay) {
+    co_await GameSeconds(restoreCameraDelay);
+    updateCameraMode = {};  // or showing the truck would end this routine halfway
+    ShowTruck({0, 10, 5.1f});
+}
+
+// ---- Locks
+
+static std::string Upper(std::string_view key) { return InCapitals(GarageText(key)); }
+
+bool CollectionTruckReward::IsUnlocked() const {
+    return !Database::ObjectDb() || std::ssize(Database::UnlockedTrucks()) >= TrucksToUnlock();
+}
+
+std::string CollectionTruckReward::LockedMessage() const {
+    const std::string toUnlock = InCapitals(Language::GetTranslation({"to_unlock", "to unlock"}));
+    return fmt::format("<color=white>{0} </color> {1} <color=white> ", Upper("BUY"), TrucksToUnlock()) + Upper("trucks") +
+           "<br> " + toUnlock + " </color> " + Upper(FeatureKey());
+}
+
+bool HasClaimedSocialPoints(int least) {
+    const auto user = ParseAccountAPI::User();
+    return user && user->claimedSocialPoints() >= least;
+}
+
+bool SocialTruckReward::IsUnlocked() const {
+    return !Database::ObjectDb() || HasClaimedSocialPoints(SocialPointsToUnlock());
+}
+
+std::string SocialTruckReward::LockedMessage() const {
+    return fmt::format("<color=white>CLAIM </color> {} <color=white> SOCIAL POINTS TO<br> UNLOCK </color> {}",
+                       SocialPointsToUnlock(), Upper(FeatureKey()));
+}
+
+void TruckReward::Describe(Type<TruckReward>& t) { t.Name("TruckReward").Base<BaseInspectableData>(); }
+void CollectionTruckReward::Describe(Type<CollectionTruckReward>& t) { t.Name("CollectionTruckReward").Base<TruckReward>(); }
+void SocialTruckReward::Describe(Type<SocialTruckReward>& t) { t.Name("SocialTruckReward").Base<TruckReward>(); }
+
+}  // namespace game

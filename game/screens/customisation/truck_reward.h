@@ -1,0 +1,98 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/control_factory.h"
+
+namespace game {
+
+class CarController;
+
+// Marks a saved number of a part: the ends of its slider. What is loaded is held within them.
+struct SliderRange {
+    float least, most;
+};
+
+// One area of a truck that the player can customise: its flags, its neon, its paint. It keeps its own values, puts them on
+// the truck and makes its own rows; the garage only gives it room.
+class TruckReward : public BaseInspectableData {
+public:
+    virtual std::string DisplayName() const = 0;  // in English, which is its key too
+    virtual bool IsUnlocked() const { return true; }
+
+    // A locked one only says what unlocks it. What it has saved is on the truck all the same.
+    void CreateControlsUI(doc::Element& parent) final;
+    void CreateControlsUI(engine::SceneObject& parent) final;
+
+    virtual void FocusCamera() { OnDefaultCameraMode(); }
+    virtual void OnDefaultCameraMode();  // the whole truck. Parts end here what they do only while they are edited
+
+    static engine::Colour LimitColor(engine::Colour);  // opaque, and not so black that its shape is lost
+
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<TruckReward>&);
+
+protected:
+    using Name = std::string_view;
+
+    virtual void CreateRows(RowParent) = 0;
+    virtual std::string LockedMessage() const { return {}; }
+
+    // A slider between the member's SliderRange: with its number, or with a mark where it was at first.
+    void NumberRow(Name label, Name member, RowParent, RangeOptions = {});
+    void MarkedRow(Name label, Name member, RowParent, RangeOptions = {});
+
+    CarController* Truck() const;  // that carries it; nullptr: a body that is on none yet
+
+    // ---- The garage's camera. Nothing happens where the current one does not orbit.
+    struct View {
+        float x, y, distance;  // yaw and pitch in degrees; metres
+        float clipPlane = 1;
+        bool blockRotation = false;
+        engine::Vec3 lookAtOffset = {};
+    };
+    void ChangeCameraMode(engine::Transform& target, const View&);
+    void ShowTruck(View);  // the player's
+    // Holds the view, and goes back to the whole truck once it has not been asked for so many seconds.
+    void ChangeCamera(engine::Transform& target, View, int restoreCameraDelay);
+
+private:
+    engine::Task<> UpdateCameraMode(int restoreCameraDelay);
+
+    engine::Routine updateCameraMode;
+};
+
+// Unlocked by owning trucks.
+class CollectionTruckReward : public TruckReward {
+public:
+    virtual int TrucksToUnlock() const = 0;
+    bool IsUnlocked() const override;
+
+    static void Describe(engine::Type<CollectionTruckReward>&);
+
+protected:
+    virtual std::string FeatureKey() const { return DisplayName(); }  // what the locked message calls it
+    std::string LockedMessage() const final;
+};
+
+// Unlocked by social points, which only a player who is signed in has.
+class SocialTruckReward : public TruckReward {
+public:
+    virtual int SocialPointsToUnlock() const = 0;
+    bool IsUnlocked() const override;
+
+    static void Describe(engine::Type<SocialTruckReward>&);
+
+protected:
+    virtual std::string FeatureKey() const { return DisplayName(); }
+    std::string LockedMessage() const final;
+};
+
+bool HasClaimedSocialPoints(int least);
+
+}  // namespace game

@@ -1,0 +1,109 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "game/data/store/upgrades.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/screens/garage/garage_view.h"
+#include "game/screens/garage/tier_stats.h"
+
+namespace game {
+
+class Reward_CustomSuspension;
+class TruckReward;
+
+// What lies over the garage: how the player's truck stands, the parts that he can fit, and the areas that he can customise.
+// The document has all three; a class on its root says which is seen.
+// Source files: garage_screen.cpp (modes, summary, repair), garage_upgrades.cpp, garage_customize.cpp.
+class GarageScreenController final : public UXMLDialog {
+public:
+    enum class Mode { Garage, Upgrade, Customize };
+
+    static GarageScreenController& Open() { return Spawn<GarageScreenController>(); }  // once truck and camera are there
+    static CarController* Truck();                                                     // nullptr: the player has none
+    static void PlayInstallSpark(const engine::SceneObject* anchor);                   // nullptr: on the body
+
+    void SetMode(Mode);
+    void RefreshPower();
+
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<GarageScreenController>&);
+
+private:
+    template <class T> using Ptr = doc::Ptr<T>;
+
+    std::string UxmlResourcePath() const override { return "UI/UIToolkit/GarageScreen"; }
+    int PanelSortingOrder() const override { return 1000; }
+    std::string DialogRootName() const override { return "garage-screen"; }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    void OnUnwire() override;
+    bool OnBackRequested() override { return Back(), true; }
+
+    // garage_screen.cpp
+    doc::Element& Named(std::string_view name) const;
+    void SetText(std::string_view name, std::string_view text) const;
+    static void SetBar(doc::Element& clip, doc::Element& gradient, float fraction);
+    static void AddStat(doc::Element& list, const StatRow&);
+    static doc::Element& AddElement(doc::Element& parent, std::string_view classes);
+    static void AddLabel(doc::Element& parent, std::string_view classes, std::string_view text);
+    engine::Vec2 FreeSpaceCenter() const;
+    void Back();
+    void RefreshCash();
+    void ToggleBody();
+    void RefreshCondition();
+    void OpenRepairChoices();
+    void CloseRepairChoices();
+    void DoRepair();
+
+    // garage_upgrades.cpp
+    void BuildCategoryTabs();
+    void SelectCategory(UpgradeType);
+    void StepCategoryByKeys();
+    void BuildPartsList();
+    Ptr<doc::Button> MakePartRow(std::size_t place, const UpgradeAsset* fitted);
+    void Select(std::size_t place);
+    void ShowSelected();
+    void BuySelected();
+    void Mount(const UpgradeAsset&);
+    void RestoreMount();
+    void RebuildForCategory() const;
+
+    // garage_customize.cpp
+    void BuildRewardTabs();
+    doc::Element& AddTile(std::string_view caption, std::string_view icon, std::function<void()> click);
+    void SelectReward(std::size_t index);
+    void BuildRewardRows();
+    void CloseRewardDetail();
+    void HistoryClicked(bool undo);
+    void RefreshHistoryButtons();
+    void TakeCustomizeKeys();
+    void ApplyVision();
+    void ToggleVision(bool& flag);
+    void ShowFlexTest(Reward_CustomSuspension*);
+    void StopFlexTest();
+    void ToggleFlexTest();
+
+    Ptr<doc::Element> _screen, _partsList, _categoryTabs, _leftPanel, _bottomBar;
+    GarageView _view;
+    Mode _mode = Mode::Garage;
+    bool _bodyHidden = false;
+
+    UpgradeType _category = UpgradeType::Engine;
+    Database::UpgradeAssets _tiers;
+    std::vector<Ptr<doc::Button>> _rows;        // as _tiers
+    std::size_t _selected = 0;                  // in both
+    int _attachedIndex = 0, _mountedIndex = 0;  // the tier that is the truck's; the one that is tried on
+
+    std::vector<engine::Ref<TruckReward>> _rewards;
+    engine::Ref<TruckReward> _openReward;
+    std::size_t _rewardIndex = 0;  // of the one that was open last
+    engine::Subscription _historyChanged;
+    engine::Ref<Reward_CustomSuspension> _flexReward;
+    bool _visionBodyHidden = false, _visionChassisHidden = false;
+};
+
+}  // namespace game

@@ -1,0 +1,196 @@
+// Parts by kind. The one that is chosen in the list is tried on at once, and stays only when it is fitted.
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/input/input.h"
+#include "engine/render/particles.h"
+#include "engine/render/texture.h"
+#include "engine/scene/transform.h"
+#include "engine/ui/doc/scroll_view.h"
+#include "game/data/store/player.h"
+#include "game/driving/parts/truck_body.h"
+#include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/customisation/suspension.h"
+#include "game/screens/garage/garage_screen.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct Category {
+    UpgradeType type;
+    const char* label;
+};
+constexpr Category Categories[] = {
+    {UpgradeType::Engine, "ENGINES"},     {UpgradeType::Intake, "INTAKES"},    {UpgradeType::Exhaust, "EXHAUSTS"},
+    {UpgradeType::Transmission, "TRANS"}, {UpgradeType::Suspension, "SHOCKS"}, {UpgradeType::Axle, "AXLES"},
+    {UpgradeType::Tyres, "TYRES"},
+};
+
+constexpr std::pair<Key, int> kCategoryKeys[] = {
+    {Key::LeftArrow, -1}, {Key::PadLeft, -1}, {Key::PadLeftShoulder, -1},
+    {Key::RightArrow, 1}, {Key::PadRight, 1}, {Key::PadRightShoulder, 1},
+};
+
+constexpr double kSparkSeconds = 2;
+
+// A drawn one where there is one, else the portrait that its recipe makes.
+Texture* PartIcon(const UpgradeAsset& tier) {
+    for (const char* folder : {"UI/PartIcons/", "Upgrades/Icons/"})
+        if (auto* icon = Assets::Load<Texture>(folder + tier.PrefabIcon())) return icon;
+    return nullptr;
+}
+
+}  // namespace
+
+// ---- Kinds
+
+void GarageScreenController::BuildCategoryTabs() {
+    _categoryTabs->Clear();
+    for (const auto& [type, label] : Categories) {
+        const auto tab = _categoryTabs->AddNew<doc::Button>(GarageText(label));
+        tab->Class("cattab");
+        tab->data = type;
+        WireClick(tab, [this, type] { SoundManager::Play("TAP"), SelectCategory(type); });
+    }
+    SelectCategory(_category);
+}
+
+void GarageScreenController::StepCategoryByKeys() {
+    constexpr int count = std::size(Categories);
+    for (const auto& [key, step] : kCategoryKeys) {
+        if (!Input::Pressed(key)) continue;
+        Input::Consume(key);
+        const auto now = std::ranges::find(Categories, _category, &Category::type) - Categories;
+        SoundManager::Play("TAP");
+        SelectCategory(Categories[(now + step + count) % count].type);
+    }
+}
+
+void GarageScreenController::SelectCategory(UpgradeType type) {
+    CarController* const truck = Truck();
+    if (!truck || !truck->TruckInfo) return;
+    RestoreMount();
+    _category = type;
+    if (type != UpgradeType::Suspension) StopFlexTest();
+    else if (!_flexReward) ShowFlexTest(truck->Get<Reward_CustomSuspension>(Where::Below, Inactive::Include));
+    for (const auto& tab : _categoryTabs->Children())
+        tab->Class("is-selected", std::any_cast<UpgradeType>(tab->data) == type);
+
+    _tiers = Database::Upgrades(int(type));
+    _mountedIndex = _attachedIndex = Database::FindAttachedUpgrade(int(type), *truck->TruckInfo).index;
+    const auto attached = std::ranges::find(_tiers, _attachedIndex, &UpgradeAsset::index);
+    _selected = attached == _tiers.end() ? 0 : std::size_t(attached - _tiers.begin());
+    BuildPartsList();
+    ShowSelected();
+}
+
+// ---- The list
+
+void GarageScreenController::BuildPartsList() {
+    _partsList->Clear();
+    _rows.clear();
+    const UpgradeAsset* const fitted = Database::Upgrade(int(_category), _attachedIndex);
+    for (std::size_t place = 0; place < _tiers.size(); place++) {
+        _rows.push_back(MakePartRow(place, fitted));
+        _partsList->Content().Insert(0, _rows.back());  // the best on top
+    }
+    if (_rows.empty()) return;
+    doc::Element* const row = _rows[_selected].get();
+    row->Focus();
+    if (auto* list = dynamic_cast<doc::ScrollView*>(_partsList.get())) row->After(1, [list, row] { list->Reveal(*row); });
+}
+
+doc::Ptr<doc::Button> GarageScreenController::MakePartRow(std::size_t place, const UpgradeAsset* fitted) {
+    const UpgradeAsset& tier = *_tiers[place];
+    const bool equipped = &tier == fitted;
+    const auto row = std::make_shared<doc::Button>();
+    row->SetClasses("partrow");
+    AddElement(*row, "partrow__icon").Inline().BackgroundImage(doc::Picture(PartIcon(tier)));
+    doc::Element& text = AddElement(*row, "partrow__text");
+    AddLabel(text, "partrow__name", GarageText(tier.PartName()));
+    doc::Element& meta = AddElement(text, "partrow__meta");
+    if (equipped) AddLabel(meta, "partrow__state partrow__state--equipped", GarageText("EQUIPPED"));
+    else AddLabel(meta, "partrow__state partrow__state--owned", GarageText("OWNED"));
+    if (const auto delta = DeltaText(tier, fitted))
+        AddLabel(meta, delta->better ? "partrow__delta partrow__delta--up" : "partrow__delta partrow__delta--down",
+                 delta->text);
+
+    // Keys try on what they come to, and fit it with the key that presses buttons.
+    WireClick(row, [this, place] { Select(place); });
+    row->On<doc::FocusIn>([this, place](doc::FocusIn&) {
+        if (!Input::Held(Key::MouseLeft) && Input::Touches().empty()) Select(place);
+    });
+    row->On<doc::Submit>([this](doc::Submit&) { _screen->After(0, [this] { BuySelected(); }); });
+    return row;
+}
+
+void GarageScreenController::Select(std::size_t place) {
+    if (std::exchange(_selected, place) == place) return;
+    SoundManager::Play("TAP");
+    ShowSelected();
+}
+
+void GarageScreenController::ShowSelected() {
+    if (_tiers.empty()) return;
+    const UpgradeAsset& tier = *_tiers[_selected];
+    for (const auto& row : _rows) row->Class("is-selected", row == _rows[_selected]);
+    doc::Element& stats = Named("stats-list").Content();
+    stats.Clear();
+    for (const StatRow& stat : BuildStats(tier, _tiers)) AddStat(stats, stat);
+
+    Mount(tier);
+    _view.FocusPart(_category, Truck()->truckUpgrades->TryGetMount(_category));
+
+    const bool equipped = tier.index == _attachedIndex;
+    Named("action-button").Enable(!equipped);
+    SetText("action-label", GarageText(equipped ? "EQUIPPED" : "EQUIP"));
+}
+
+// ---- On the truck
+
+void GarageScreenController::Mount(const UpgradeAsset& tier) {
+    if (std::exchange(_mountedIndex, tier.index) != tier.index) Truck()->truckUpgrades->ChangeUpgrade(tier);
+}
+
+void GarageScreenController::RestoreMount() {
+    if (const UpgradeAsset* attached = Database::Upgrade(int(_category), _attachedIndex); attached && Truck())
+        Mount(*attached);
+}
+
+void GarageScreenController::RebuildForCategory() const {
+    if (Truck()->RebuildForPart(_category) && GameModeGarage::Instance) GameModeGarage::Instance->SeatTruckOnMark(*Truck());
+}
+
+void GarageScreenController::BuySelected() {
+    if (_mode != Mode::Upgrade || _tiers.empty() || !Truck()) return;
+    const UpgradeAsset& tier = *_tiers[_selected];
+    if (std::exchange(_attachedIndex, tier.index) == tier.index) return;
+    Database::SetAttachedUpgrade(Truck()->TruckInfo->OID, tier.type, tier.index);
+    RebuildForCategory();
+    Database::Save();
+    SoundManager::Play("UPGRADE");
+    const TruckUpgrade* const mount = Truck()->truckUpgrades->TryGetMount(_category);
+    PlayInstallSpark(mount ? mount->loadedObject.Get() : nullptr);
+    SelectCategory(_category);
+    RefreshPower();
+    RefreshCash();
+}
+
+void GarageScreenController::PlayInstallSpark(const SceneObject* anchor) {
+    if (!anchor && Truck() && Truck()->truckBody) anchor = &Truck()->truckBody->GetObject();
+    const auto* const original = Assets::Load<SceneObject>("Assets/Objects/UpgradeParticle");
+    if (!anchor || !original) return;
+    const auto bounds = SolidBounds(*anchor);
+    SceneObject& sparks = Instantiate(*original, bounds ? bounds->centre : anchor->GetTransform().Position(),
+                                      original->GetTransform().Rotation());
+    for (const Transform* each : sparks.GetAll<Transform>(Where::Below)) each->GetObject().SetLayer(anchor->Layer());
+    if (auto* system = sparks.Get<ParticleSystem>()) system->Play();
+    Destroy(&sparks, kSparkSeconds);
+}
+
+}  // namespace game

@@ -1,0 +1,122 @@
+#include "game/screens/levels/community_level_play_controller.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/fields.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/localization/ordinals.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/modes/levels/game_mode_community_play.h"
+#include "game/replay/ghost/ghost_options.h"
+#include "game/replay/ghost/replay_ghost.h"
+#include "game/replay/ghost/rivals.h"
+#include "game/screens/levels/leaderboards/level_leaderboard_manager.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+using KRB::RuntimeEditor::GameModeData;
+using Language::GetTranslation;
+
+// Those of a level's game modes that can be played, in the order in which they are offered.
+std::vector<std::string> OfferedModes(const PublishedLevel& level) {
+    std::vector<std::string> tags{"FREESTYLE", "DRAGRACE", "POINTTOPOINT", "FLOORISLAVA", "CHALLENGE", "RUMBLE", "FREEROAM"};
+    std::erase_if(tags, [&](const std::string& tag) { return !level.GameModeData().Has(tag); });
+    return tags;
+}
+
+}  // namespace
+
+void CommunityLevelPlayController::InitializeGamemodeMenu(HeldLevel level, std::function<void()> onMenuClosed) {
+    if (OfferedModes(*level).empty()) {
+        const LanguageKey none("\"{0}\" has no Game Modes enabled for playing.",
+                               "\"{0}\" has no Game Modes enabled for playing.");
+        return DialogUtil::ShowInfoDialog(none.With(EscapeRichText(level->Name())), std::move(onMenuClosed));
+    }
+    auto& panel = Spawn<CommunityLevelPlayController>();
+    panel.selectedCommunityLevel = std::move(level);
+    panel.onMenuClose = std::move(onMenuClosed);
+}
+
+void CommunityLevelPlayController::Fill() {
+    WriteRaw("title", selectedCommunityLevel->Name());
+    picture_.Show(Part<doc::Image>("picture"), selectedCommunityLevel->GetImageSource(false, false));
+    TrackUnwire([this] { fetching_.Stop(), findingGhost_.Stop(), picture_.Clear(); });
+    const auto tags = OfferedModes(*selectedCommunityLevel);
+    for (const std::string& tag : tags) {
+        const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameOf(tag)));
+        button->SetName(tag);
+        button->Class("tab");
+        OnClick(tag, [this, tag] { IntializeGamemodeDetails(tag); });
+    }
+    WireValueChanged<bool>(FindElement("ghost"), [](doc::Changed<bool>& change) { ReplayGhost::SetWanted(change.now); });
+    OnClick("show-board",
+            [this] { StepAsideFor(LevelLeaderboardManager::Open(selectedCommunityLevel, selectedGamemodeTag)); });
+    OnClick("leave-level", [this] { OnBackRequested(); });
+    OnClick("play-level", [this] { PlayCommunityLevel(); });
+    IntializeGamemodeDetails(tags.front());
+    Part("play-level").Focus();
+}
+
+bool CommunityLevelPlayController::OnBackRequested() {
+    if (onMenuClose) onMenuClose();
+    Close();
+    return true;
+}
+
+void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& tag) {
+    selectedGamemodeTag = tag;
+    for (const auto& button : Part("tabs").Children()) button->Class("chosen", button->Name() == tag);
+    const bool timed = Leaderboards::IsTimeBased(GhostModeOptions::BoardMode(tag));
+    Write("details",
+          LanguageKey::Format("{0} {1}", GetTranslation(GameModeData::NameOf(tag)),
+                              GetTranslation(LanguageKey(timed ? KeyText("BEST TIME") : KeyText("BEST COMBO SCORE")))));
+    ShowPart("stats", tag != "FREEROAM");
+    fetching_ = FetchStats(tag);
+    findingGhost_ = FindGhost(tag);
+}
+
+Task<> CommunityLevelPlayController::FindGhost(std::string tag) {
+    ShowPart("ghost", false);
+    const Rivals::Course course{
+        .league = {}, .level = selectedCommunityLevel->Id(), .mode = GhostModeOptions::BoardMode(tag)};
+    const auto rival = (co_await Rivals::FindRivalAsync(course)).Value();
+    if (IsGone() || !rival) co_return;
+    auto& toggle = Part<doc::Toggle>("ghost");
+    toggle.SetCaption(
+        GetTranslation(LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(EscapeRichText(rival->Name), rival->Score)));
+    toggle.SetQuietly(ReplayGhost::Wanted());
+    ShowPart("ghost", true);
+}
+
+Task<> CommunityLevelPlayController::FetchStats(std::string tag) {
+    Leaderboards::Held& entry = gamemodeLeaderboardsData[tag];
+    UpdateStatsText(entry);
+    if (entry) co_return;
+    entry =
+        co_await Leaderboards::GetLevelUserLeaderboardData(selectedCommunityLevel->Id(), GhostModeOptions::BoardMode(tag));
+    if (!IsGone()) UpdateStatsText(entry);
+}
+
+void CommunityLevelPlayController::UpdateStatsText(const Leaderboards::Held& entry) {
+    const bool ranked = entry && entry->Rank() >= 1;
+    const std::string none = GetTranslation({"NO DATA", "NO DATA"});
+    WriteRaw("rank", ranked ? ToLocalizedOrdinal(entry->Rank()) : none);
+    WriteRaw("score", ranked ? entry->DisplayScore() : none);
+}
+
+void CommunityLevelPlayController::PlayCommunityLevel() {
+    const auto mode = std::make_shared<GameModeCommunityPlay>(selectedCommunityLevel, selectedGamemodeTag);
+    Close();
+    GameModeMachine::Instance()->SetMode(mode);
+}
+
+void CommunityLevelPlayController::Describe(Type<CommunityLevelPlayController>& t) {
+    t.Name("KRB.OnlineLevelStore.CommunityLevelPlayController").Base<StoreDialog>();
+}
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+
+#include "game/online/levels/boards/leaderboards.h"
+#include "game/screens/levels/level_views.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The last step before a level of the store is played: in which game mode, and how the player stands in it.
+class CommunityLevelPlayController final : public StoreDialog {
+public:
+    static void InitializeGamemodeMenu(HeldLevel, std::function<void()> onMenuClosed);  // called unless he plays
+
+    static void Describe(engine::Type<CommunityLevelPlayController>&);
+
+private:
+    void Fill() override;
+    bool OnBackRequested() override;
+    void IntializeGamemodeDetails(const std::string& tag);
+    engine::Task<> FetchStats(std::string tag);
+    void UpdateStatsText(const Leaderboards::Held&);
+    engine::Task<> FindGhost(std::string tag);
+    void PlayCommunityLevel();
+
+    HeldLevel selectedCommunityLevel;
+    std::string selectedGamemodeTag;
+    std::function<void()> onMenuClose;
+    std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData;
+    ShownPicture picture_;
+    engine::Task<> fetching_, findingGhost_;  // for the chosen mode only: a late answer cannot show under another
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,119 @@
+#include "game/screens/levels/content_grid.h"
+
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+constexpr int kPageSize = 20;
+constexpr float kNear = 500;  // panel units beyond the view: two rows
+
+LanguageKey BadgeOf(const PublishedLevel& level) {
+    if (level.NeedsNewerEditor()) return {"lvl_needs_update", "Needs update"};
+    if (!level.IsPublished()) return {"lvl_unpublished", "Unpublished"};
+    if (level.IsHidden()) return {"lvl_hidden", "Hidden"};
+    if (level.IsFeatured()) return {"lvl_tab_featured", "Featured"};
+    return {};
+}
+
+void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
+    if (level.Id().empty()) {  // of this machine
+        AddLabel(card, ModesText(level), "small muted line");
+        return;
+    }
+    if (const LanguageKey badge = BadgeOf(level); badge.HasKey())
+        AddLabel(card, Language::GetTranslation(badge), "badge accent");
+    AddLabel(card, AuthorText(level), "small muted line");
+    doc::Element& foot = AddBox(card, "row spread");
+    AddStars(foot, level.AverageRating());
+    AddLabel(foot, PlaysText(level), "small muted");
+}
+
+std::shared_ptr<IPreviewImageSource> PictureOf(const Content& content) {
+    if (content->ContentObjectID().empty()) return nullptr;
+    const auto level = std::dynamic_pointer_cast<PublishedLevel>(content);
+    return level ? level->GetImageSource(true, level->WantsToUseUnpublishedData)
+                 : std::dynamic_pointer_cast<IPreviewImageSource>(content);
+}
+
+}  // namespace
+
+ContentGrid::ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped)
+    : root_(std::move(root)),
+      view_(root_->Find<doc::ScrollView>("grid")),
+      whenEmpty_(std::move(whenEmpty)),
+      onTapped_(std::move(onTapped)),
+      retry_(root_->Find<doc::Button>("retry")->clicked.Add([this] { SetState(State::Loading); })) {}
+
+void ContentGrid::SetState(State state) {
+    state_ = state;
+    ShowElement(*root_, "state", state != State::Listed);
+    ShowElement(*root_, "retry", state == State::Failed);
+    const LanguageKey note = state == State::Failed  ? LanguageKey("Failed to connect to server")
+                             : state == State::Empty ? whenEmpty_
+                                                     : LanguageKey("LOADING...");
+    WriteText(*root_, "note", Language::GetTranslation(note));
+}
+
+void ContentGrid::SetQuery(std::shared_ptr<IPagedQuery<Content>> query) {
+    reading_.Stop();
+    cards_.clear();
+    view_->Clear();
+    view_->ScrollTo({});
+    query_ = std::move(query);
+    next_ = PageToken::Start();
+    SetState(State::Loading);
+}
+
+void ContentGrid::Update() {
+    const bool wantsMore = query_ && state_ != State::Failed && !next_.IsEnd() && reading_.Done();
+    if (wantsMore && (cards_.empty() || IsNearlyInView(*cards_.back().image))) reading_ = ReadPage(this);
+    for (Card& card : cards_) {
+        const bool wanted = card.source && IsNearlyInView(*card.image);
+        if (wanted == card.picture.IsWanted()) continue;
+        if (wanted) card.picture.Show(*card.image, card.source);
+        else card.picture.Clear();
+    }
+}
+
+// False before the first layout, when places are not numbers.
+bool ContentGrid::IsNearlyInView(const doc::Element& element) const {
+    const Rect view = view_->World(), place = element.World();
+    return place.y > view.y - kNear && place.y < view.y + view.height + kNear;
+}
+
+Task<> ContentGrid::ReadPage(ContentGrid* self) { self->AddPage(co_await self->query_->Q(self->next_, kPageSize)); }
+
+void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
+    if (!page.Success()) return SetState(State::Failed);
+    for (const Content& content : page.Value().data) AddCard(content);
+    next_ = page.Value().next;
+    SetState(!cards_.empty() ? State::Listed : next_.IsEnd() ? State::Empty : State::Loading);
+}
+
+void ContentGrid::AddCard(const Content& content) {
+    doc::Button& button = *view_->AddNew<doc::Button>();
+    button.Class("card");
+    button.clicked.Add([this, content] { onTapped_(content); }).Forget();
+
+    Card& card = cards_.emplace_back();
+    card.source = PictureOf(content);
+    card.image = button.AddNew<doc::Image>();
+    card.image->SetClasses(card.source ? "picture" : "picture blank");
+    card.image->picks = false;
+    AddLabel(button, content->Title(), "name line");
+    if (const auto* level = dynamic_cast<const PublishedLevel*>(content.get())) DescribeLevel(button, *level);
+}
+
+void ContentGrid::AddNewCard(std::function<void()> onTapped) {
+    doc::Button& button = *view_->AddNew<doc::Button>();
+    button.SetClasses("ui-button card add-new");
+    button.clicked.Add(std::move(onTapped)).Forget();
+    AddBox(button, "icon icon--plus");
+    AddLabel(button, Language::GetTranslation({"lvl_new_title", "New Level"}), "name");
+}
+
+}  // namespace KRB::OnlineLevelStore

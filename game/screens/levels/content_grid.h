@@ -1,0 +1,48 @@
+#pragma once
+
+#include <deque>
+
+#include "engine/ui/doc/scroll_view.h"
+#include "game/online/community/paged_query.h"
+#include "game/screens/levels/level_views.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The levels or packs of props of a query as cards. It reads on as the player scrolls, and holds only the pictures that are nearly in view.
+class ContentGrid {
+public:
+    // The document has a scroll view "grid", and a box "state" with a label "note" and a button "retry".
+    ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped);
+
+    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);
+    void AddNewCard(std::function<void()> onTapped);  // before the levels: right after SetQuery
+    void Update();                                    // each frame
+
+
+private:
+    enum class State { Loading, Listed, Empty, Failed };
+    struct Card {
+        std::shared_ptr<IPreviewImageSource> source;  // null: it has no picture
+        doc::Ptr<doc::Image> image;
+        ShownPicture picture;
+    };
+
+    static engine::Task<> ReadPage(ContentGrid*);  // ends with its holder, reading_
+    void AddPage(const Response<PagedResult<Content>>&);
+    void AddCard(const Content&);
+    void SetState(State);
+    bool IsNearlyInView(const doc::Element&) const;
+
+    doc::Ptr<doc::Element> root_;
+    doc::Ptr<doc::ScrollView> view_;
+    LanguageKey whenEmpty_;
+    std::function<void(Content)> onTapped_;
+    engine::Subscription retry_;
+    std::shared_ptr<IPagedQuery<Content>> query_;
+    PageToken next_;
+    State state_ = State::Loading;
+    std::deque<Card> cards_;
+    engine::Task<> reading_;
+};
+
+}  // namespace KRB::OnlineLevelStore

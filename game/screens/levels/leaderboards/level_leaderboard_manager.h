@@ -1,0 +1,48 @@
+#pragma once
+
+#include <optional>
+
+#include "game/screens/levels/leaderboards/leaderboard_list.h"
+#include "game/screens/levels/leaderboards/level_settings_tab.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The leaderboards of a level: the best of one game mode and season, and where the player stands.
+class LevelLeaderboardManager final : public StoreDialog {
+public:
+    // Without a tag, on the first of the level's modes that has a board.
+    static LevelLeaderboardManager& Open(std::shared_ptr<PublishedLevel>, std::string gamemodeTag = {});
+
+    static void Describe(engine::Type<LevelLeaderboardManager>&);
+
+private:
+    int PanelSortingOrder() const override { return 1150; }  // below the preview of a truck
+    void Fill() override;
+    void OnUnwire() override;
+
+    void AddModeTabs(doc::Element& tabs);
+    void SetGamemode(std::string tag);
+    void SelectBoard(int index);
+    void ApplySeason(const RolloverSettings&);
+    void RenderSeasonBar();
+    engine::Task<> LoadPastSeasons();
+
+    void OnDataChanged();
+    engine::Task<> FetchLive(std::string board);
+    engine::Task<> FetchPeriod(std::string board, std::optional<engine::DateTime> start);
+    void UpdateUserDataPanel(const Leaderboards::Held&);
+    engine::Task<> WatchReplayAsync(BoardRow);
+
+    std::shared_ptr<PublishedLevel> m_level;
+    std::string m_gamemode;  // its tag
+    RolloverSettings m_season;
+    std::vector<PastPeriod> m_pastSeasons;
+    bool m_showLive = true;
+    std::optional<engine::DateTime> m_shownPeriodStart;  // none: of all time, unless it is live
+    std::optional<LeaderboardList> list_;
+    std::shared_ptr<LevelSettingsTab> settings_;
+    engine::Task<> fetching_, listingSeasons_, loadingReplay_;
+};
+
+}  // namespace KRB::OnlineLevelStore

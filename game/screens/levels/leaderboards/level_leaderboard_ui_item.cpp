@@ -1,0 +1,71 @@
+#include "game/screens/levels/leaderboards/level_leaderboard_ui_item.h"
+
+#include "engine/assets/assets.h"
+#include "engine/ui/doc/markup.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/ordinals.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/words.h"
+#include "game/screens/collection/truck_icons.h"
+#include "game/screens/collection/truck_info.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+using Item = LevelLeaderboardUIItem;
+
+const TruckAsset* TruckOf(const BoardRow& row) {
+    return Database::Truck(Database::LeaderboardTemplateOID(row.truckOID, row.liveryPrefabName));
+}
+
+void OnTruckIconClicked(const BoardRow& row) {
+    if (const TruckAsset* truck = TruckOf(row))
+        UITruckInfo::CreatePreview(*truck,
+                                   {truck->displayName, row.name, row.horsepower, Database::FindTruckMaxHorsePower(truck)});
+}
+
+}  // namespace
+
+Item& Item::Create(doc::Element& parent, BoardRow row, std::string_view board) {
+    Item& item = *parent.AddNew<Item>();
+    Assets::Load<doc::Markup>("UI/Components/UserInfoLeaderboardItem")->CloneInto(item);
+    LocalizeTree(item);
+    item.Set(std::move(row), board);
+    item.Offer("truck-btn", [&item] { OnTruckIconClicked(item.row_); });
+    return item;
+}
+
+void Item::Set(BoardRow row, std::string_view board) {
+    MarkPlace(*this, row.rank);
+    Class("is-user", row.isUser);
+    Class("is-full-power", TruckOf(row) && row.horsepower == Database::FindTruckMaxHorsePower(TruckOf(row)));
+    WriteText(*this, "placement", ToFormattedOrdinal(row.rank));
+    WriteText(*this, "username", EscapeRichText(row.name));
+    WriteText(*this, "horsepower", row.horsepower == 0 ? "-----" : std::to_string(row.horsepower));
+    WriteText(*this, "score", Leaderboards::FormatScore(board, row.score));
+    row_ = std::move(row);
+}
+
+void Item::EnableLogin(std::function<void()> call) { Offer("row-login-btn", std::move(call)); }
+void Item::EnableReplay(std::function<void()> call) { Offer("row-watch-btn", std::move(call)); }
+
+void Item::Offer(std::string_view button, std::function<void()> call) {
+    ShowElement(*this, button, true);
+    Find<doc::Button>(button)->clicked.Add(std::move(call)).Forget();
+}
+
+Task<> Item::LoadIcon() {
+    if (const TruckAsset* const truck = TruckOf(row_)) icon_ = co_await TruckIcons::AcquireIconAsync(*truck, {});
+    if (icon_) Find<doc::Image>("truck-icon")->Set(doc::Picture(icon_->texture));
+}
+
+void Item::MarkPlace(doc::Element& element, int rank) {
+    for (int place = 1; const char* style : {"is-first", "is-second", "is-third"}) element.Class(style, rank == place++);
+}
+
+}  // namespace KRB::OnlineLevelStore

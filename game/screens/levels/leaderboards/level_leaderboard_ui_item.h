@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+
+#include "game/framework/ui/uxml_controller.h"
+#include "game/screens/levels/leaderboards/board_rows.h"
+
+namespace game {
+struct TruckIcon;
+}
+
+namespace KRB::OnlineLevelStore {
+
+// One row of a leaderboard. The picture of its truck opens a preview.
+class LevelLeaderboardUIItem final : public doc::Element {
+public:
+    static LevelLeaderboardUIItem& Create(doc::Element& parent, BoardRow, std::string_view board);
+
+    void EnableLogin(std::function<void()>);
+    void EnableReplay(std::function<void()>);
+    engine::Task<> LoadIcon();
+
+    static void MarkPlace(doc::Element&, int rank);  // gold, silver, bronze
+
+private:
+    void Set(BoardRow, std::string_view board);
+    void Offer(std::string_view button, std::function<void()>);
+
+    BoardRow row_;
+    std::shared_ptr<TruckIcon> icon_;
+};
+
+}  // namespace KRB::OnlineLevelStore

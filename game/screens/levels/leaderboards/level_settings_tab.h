@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/ui/doc/fields.h"
+#include "game/framework/ui/uxml_controller.h"
+#include "game/online/levels/published_level.h"
+
+namespace KRB::OnlineLevelStore {
+
+// Lets the owner of a level make its boards seasonal, and choose how long a season is. It works the element
+// "season-settings" of a document, which nobody else gets to see.
+class LevelSettingsTab : public std::enable_shared_from_this<LevelSettingsTab> {
+public:
+    using Changed = std::function<void(const RolloverSettings&)>;  // the server has them, and so has the level
+
+    LevelSettingsTab(doc::Element& root, std::shared_ptr<PublishedLevel>, Changed);
+
+    void MakeSeasonal();
+    void RequestCadence();
+
+private:
+    void Render();
+    void Change(RolloverCadence cadence) { storing_ = ChangeSeasons(cadence); }
+    engine::Task<> ChangeSeasons(RolloverCadence);
+    std::function<void()> WhileAlive(std::function<void()>);
+
+    doc::Ptr<doc::Element> panel_;
+    doc::Ptr<doc::Dropdown> cadences_;  // in the order of RolloverCadence
+    std::shared_ptr<PublishedLevel> m_level;
+    RolloverSettings m_season;
+    Changed changed_;
+    engine::Task<> storing_;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/framework/localization/language_key.h"
+#include "game/online/levels/boards/seasons.h"
+
+namespace KRB::OnlineLevelStore {
+
+VYRFramework::LanguageKey NameOf(std::optional<RolloverCadence>);  // none: a board of all time
+
+// "2026", "Q3 2026", "Jul 2026" for one that fills such a stretch of the calendar; else its days.
+std::string SeasonLabel(engine::DateTime start, std::optional<engine::DateTime> end,
+                        std::optional<RolloverCadence> fullCadence, engine::DateTime now = engine::DateTime::Now());
+
+// The boards to choose from: the current one, the past ones, that of all time. None for a level without seasons.
+std::vector<std::string> SeasonLabels(const RolloverSettings&, const std::vector<PastPeriod>&);
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,208 @@
+#include "game/screens/levels/level_browser_controller.h"
+
+#include "engine/assets/preferences.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/util/trim.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/connection.h"
+#include "game/screens/levels/level_details_display.h"
+#include "game/screens/levels/multiselect_dropdown.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+using BrowseMode = LevelBrowserController::BrowseMode;
+using enum BrowseMode;
+
+constexpr int kTypingPauseMs = 400;
+
+struct Filters {
+    std::string search;
+    int gameModes = LevelQuery::ALL;
+};
+Filters& LastFilters(BrowseMode mode) {
+    static std::map<BrowseMode, Filters> byMode;
+    return byMode[mode];
+}
+
+// In the order of TimePeriod, and of SortType.
+std::vector<std::string> ChoicesOf(LevelTab::Filter filter) {
+    static const std::vector<LanguageKey> TimePeriodKeys = {
+        {"filter_all_time", "All Time"},         {"filter_today", "Today"},           {"filter_one_week", "One Week"},
+        {"filter_three_months", "Three Months"}, {"filter_six_months", "Six Months"}, {"filter_one_year", "One Year"}};
+    static const std::vector<LanguageKey> SortTypeKeys = {
+        {"sort_default", "Best First"}, {"sort_by_created", "Newest"}, {"sort_by_updated", "Last Updated"}};
+    std::vector<std::string> texts;
+    for (const LanguageKey& key : filter == LevelTab::Filter::Sort ? SortTypeKeys : TimePeriodKeys)
+        texts.push_back(Language::GetTranslation(key));
+    return texts;
+}
+
+// In the order of the bits of LevelQuery::GameMode.
+std::vector<LanguageKey> GameModeOptions() {
+    const auto nameOf = &KRB::RuntimeEditor::GameModeData::NameOf;
+    return {nameOf("FREEROAM"),
+            nameOf("FREESTYLE"),
+            nameOf("DRAGRACE"),
+            nameOf("FLOORISLAVA"),
+            {"gamemode_scripted", "Scripted"}};
+}
+
+LanguageKey TitleOf(BrowseMode mode) {
+    if (mode == TEMPLATE) return {"Choose a template to start with", "Choose a template to start with"};
+    return mode == LEVELEDITOR ? LanguageKey("lvl_my_levels", "My Levels")
+                               : LanguageKey("lvl_community", "Community Levels");
+}
+
+}  // namespace
+
+LevelBrowserController& LevelBrowserController::Create(Selected chosen) { return Open(COMMUNITYPLAY, std::move(chosen)); }
+LevelBrowserController& LevelBrowserController::CreateLevelEditorMenu(Selected chosen) {
+    return Open(LEVELEDITOR, std::move(chosen));
+}
+LevelBrowserController& LevelBrowserController::CreateTemplatesMenu(Selected chosen) {
+    return Open(TEMPLATE, std::move(chosen));
+}
+
+LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected chosen) {
+    ParseUtil::InitializeParse().Forget();
+    auto& browser = Spawn<LevelBrowserController>();
+    browser.m_browseMode = mode;
+    browser.m_selectionCallback = std::move(chosen);
+    return browser;
+}
+
+void LevelBrowserController::Fill() {
+    Write("title", TitleOf(m_browseMode));
+    m_browser.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
+                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
+    TrackUnwire([this] { m_browser.reset(), typingPause_.Stop(); });
+    OnClick("close-browser", [this] { Close(); });
+    AddTabs();
+    AddFilters();
+    OpenTab(Tabs().Remembered());
+    Part("tabs").Children()[std::size_t(tab_)]->Focus();
+}
+
+void LevelBrowserController::OnUpdate() {
+    StoreDialog::OnUpdate();
+    if (IsGone() || !m_browser || State() != VisualState::Shown) return;
+    m_browser->Update();
+}
+
+bool LevelBrowserController::OnBackRequested() {
+    m_gameModeDropdown->IsOpen() ? m_gameModeDropdown->SetOpen(false) : Close();
+    return true;
+}
+
+// ---- Tabs and filters
+
+const LevelTabGroup& LevelBrowserController::Tabs() const {
+    return m_browseMode == LEVELEDITOR ? EditorTabs() : m_browseMode == TEMPLATE ? TemplateTabs() : PlayTabs();
+}
+
+void LevelBrowserController::AddTabs() {
+    for (int position = 0; const LevelTab& tab : Tabs().tabs) {
+        const auto button = Part("tabs").AddNew<doc::Button>(Language::GetTranslation(tab.caption));
+        button->SetName("tab-" + std::string(tab.name));
+        button->Class("tab");
+        button->Class("hidden", tab.audience == LevelTab::For::Administrators && !ParseAccountAPI::UserHasAdminPrivileges());
+        OnClick(button->Name(), [this, own = position++] { StartRoutine(ChooseTab(own)); });
+    }
+}
+
+void LevelBrowserController::AddFilters() {
+    Filters& filters = LastFilters(m_browseMode);
+    Part<doc::TextField>("search").SetQuietly(filters.search);
+    WireValueChanged<std::string>(FindElement("search"), [this, &filters](doc::Changed<std::string>& change) {
+        filters.search = change.now;
+        typingPause_.Stop();
+        typingPause_ = Root()->After(kTypingPauseMs, [this] { ResetQuery(); });
+    });
+    WireValueChanged<std::string>(FindElement("filter"), [this](doc::Changed<std::string>&) {
+        SetFilterDropdownValue(Part<doc::Dropdown>("filter").Index());
+    });
+    m_gameModeDropdown =
+        Part("mode-filter").AddNew<MultiselectDropdown>(GameModeOptions(), filters.gameModes, [this, &filters](int modes) {
+            filters.gameModes = modes;
+            ResetQuery();
+        });
+    m_gameModeDropdown->Class("hidden", m_browseMode == TEMPLATE);
+}
+
+Task<> LevelBrowserController::ChooseTab(int position) {
+    if (position == tab_) co_return;
+    if (Tabs().tabs[std::size_t(position)].audience != LevelTab::For::Everybody)
+        if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
+    Preferences::Set(Tabs().preference, position);
+    OpenTab(position);
+}
+
+void LevelBrowserController::OpenTab(int position) {
+    tab_ = position;
+    m_sortType = AllLevelsQuery::SortType::Default;
+    m_gameModeDropdown->SetOpen(false);
+    for (const auto& button : Part("tabs").Children()) button->Class("chosen", button->Index() == position);
+    ShowPart("filters", Tab().filter != LevelTab::Filter::None);
+    auto& dropdown = Part<doc::Dropdown>("filter");
+    dropdown.SetChoices(ChoicesOf(Tab().filter));
+    dropdown.SetQuietly(dropdown.Choices()[Tab().filter == LevelTab::Filter::Sort ? 0 : std::size_t(m_timePeriod)]);
+    ResetQuery();
+}
+
+void LevelBrowserController::SetFilterDropdownValue(int index) {
+    if (index < 0) return;
+    if (Tab().filter == LevelTab::Filter::Sort) m_sortType = AllLevelsQuery::SortType(index);
+    else m_timePeriod = LevelQuery::TimePeriod(index);
+    ResetQuery();
+}
+
+void LevelBrowserController::ResetQuery() {
+    const LevelTab::Query query = Tab().make(m_sortType);
+    if (auto* const levels = dynamic_cast<LevelQuery*>(query.get())) {
+        levels->SearchFilter = Trim(LastFilters(m_browseMode).search);
+        levels->GameModeFilter = LastFilters(m_browseMode).gameModes;
+        levels->Period = m_timePeriod;
+        levels->WantsToUseUnpublishedData = m_browseMode == LEVELEDITOR;
+        levels->UseForTemplateOrPlay = m_browseMode == TEMPLATE;
+    }
+    m_browser->SetQuery(query);
+    if (m_browseMode == LEVELEDITOR) m_browser->AddNewCard([this] { StepAsideFor(CreateTemplatesMenu(ThenSelect())); });
+}
+
+// ---- Choosing
+
+LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
+    return [self = Ref(this), chosen = m_selectionCallback](HeldLevel level) {
+        if (self) self->Close();
+        chosen(std::move(level));
+    };
+}
+
+void LevelBrowserController::OnPreviewContent(HeldLevel level) {
+    m_gameModeDropdown->SetOpen(false);
+    if (level->Id().empty()) return ThenSelect()(std::move(level));  // of this machine: there is no more to tell
+    const LanguageKey action = m_browseMode == COMMUNITYPLAY ? LanguageKey("PLAY", "PLAY")
+                               : m_browseMode == TEMPLATE    ? LanguageKey("lvl_use_template", "USE")
+                                                             : LanguageKey("lvl_edit", "EDIT");
+    auto& details = LevelDetailsDisplay::Create(std::move(level), action, ThenSelect());
+    details.OnChanged = [self = Ref(this)] {
+        if (self) self->stale_ = true;
+    };
+    StepAsideFor(details);
+}
+
+void LevelBrowserController::OnShow() {
+    if (std::exchange(stale_, false)) ResetQuery();
+}
+
+void LevelBrowserController::Describe(Type<LevelBrowserController>& t) {
+    t.Name("KRB.OnlineLevelStore.LevelBrowserController").Base<StoreDialog>();
+}
+
+}  // namespace KRB::OnlineLevelStore

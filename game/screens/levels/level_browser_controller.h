@@ -1,0 +1,56 @@
+#pragma once
+
+#include "game/screens/levels/content_grid.h"
+#include "game/screens/levels/level_tabs.h"
+
+namespace KRB::OnlineLevelStore {
+
+class MultiselectDropdown;
+
+// The screen in which a player finds a level. Choosing one closes it. Each mode remembers its tab for good, and its search and
+// game modes until the game ends.
+class LevelBrowserController final : public StoreDialog {
+public:
+    enum class BrowseMode { LEVELEDITOR, COMMUNITYPLAY, TEMPLATE };
+    using Selected = std::function<void(HeldLevel)>;
+
+    static LevelBrowserController& Create(Selected);                 // to play
+    static LevelBrowserController& CreateLevelEditorMenu(Selected);  // the player's own, or a template for a new one
+    static LevelBrowserController& CreateTemplatesMenu(Selected);
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<LevelBrowserController>&);
+
+private:
+    static LevelBrowserController& Open(BrowseMode, Selected);
+
+    void Fill() override;
+    bool AllowMultipleInstances() const override { return true; }
+    bool OnBackRequested() override;
+    void OnShow() override;
+
+    const LevelTabGroup& Tabs() const;
+    const LevelTab& Tab() const { return Tabs().tabs[std::size_t(tab_)]; }
+    void AddTabs();
+    void AddFilters();
+    engine::Task<> ChooseTab(int position);
+    void OpenTab(int position);
+    void SetFilterDropdownValue(int index);
+    void ResetQuery();
+
+    void OnPreviewContent(HeldLevel);
+    Selected ThenSelect();
+
+    BrowseMode m_browseMode = BrowseMode::COMMUNITYPLAY;
+    Selected m_selectionCallback;
+    LevelQuery::TimePeriod m_timePeriod = LevelQuery::TimePeriod::AllTime;
+    AllLevelsQuery::SortType m_sortType = AllLevelsQuery::SortType::Default;
+    int tab_ = 0;
+    std::optional<ContentGrid> m_browser;
+
+    doc::Ptr<MultiselectDropdown> m_gameModeDropdown;
+    doc::Timer typingPause_;
+    bool stale_ = false;  // a level was changed in its preview
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,179 @@
+#include "game/screens/levels/level_details_display.h"
+
+#include "engine/types/type.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/util/words.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/request/command_runner.h"
+#include "game/online/community/likes.h"
+#include "game/online/levels/level_query.h"
+#include "game/online/levels/user_level_rating.h"
+#include "game/screens/levels/level_review_dialog.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+constexpr int kReviewsAPage = 20;
+constexpr const char* kFavorites = "favoriteLevels";
+
+bool IsFeaturedTemplate(const PublishedLevel& level) {
+    return level.TemplateSetting() == int(LevelQuery::TemplateSetting::FEATURED);
+}
+
+void AddLevelCommentItem(doc::Element& list, const UserLevelRating& review) {
+    doc::Element& row = AddBox(list, "entry");
+    doc::Element& head = AddBox(row, "row");
+    AddStars(head, float(review.Rating()));
+    AddLabel(head, review.OwnerUsername(), "small accent grow line");
+    AddLabel(head, DateText(review.CreationDate()), "small muted");
+    if (!review.Text().empty()) AddLabel(row, review.Text(), "words");
+}
+
+}  // namespace
+
+LevelDetailsDisplay& LevelDetailsDisplay::Create(HeldLevel level, LanguageKey openCaption,
+                                                 std::function<void(HeldLevel)> onOpen) {
+    auto& display = Spawn<LevelDetailsDisplay>();
+    display.level_ = std::move(level);
+    display.openCaption_ = std::move(openCaption);
+    display.onOpen_ = std::move(onOpen);
+    return display;
+}
+
+void LevelDetailsDisplay::Fill() {
+    using Self = LevelDetailsDisplay;
+    static constexpr std::pair<std::string_view, Change> kChanges[] = {
+        {"favorite", &Self::ToggleFavorite}, {"rate", &Self::Rate},
+        {"hide", &Self::ToggleHidden},       {"delete", &Self::Delete},
+        {"feature", &Self::ToggleFeatured},  {"feature-template", &Self::ToggleFeaturedTemplate}};
+    for (const auto& [button, change] : kChanges) OnClick(button, [this, change] { StartRoutine(Apply(change)); });
+    OnClick("back-to-list", [this] { Close(); });
+    OnClick("open-level", [this] { onOpen_(level_), Close(); });
+    OnClick("tab-reviews", [this] { listing_ = ListReviews(0); });
+    OnClick("more-reviews", [this] { listing_ = ListReviews(reviewPage_ + 1); });
+    OnClick("tab-history", [this] { listing_ = GetUpdateHistory(); });
+    TrackUnwire([this] { listing_.Stop(), picture_.Clear(); });
+
+    picture_.Show(Part<doc::Image>("picture"), level_->GetImageSource(false, level_->WantsToUseUnpublishedData));
+    Write("open-level", openCaption_);
+    ShowLevel();
+    listing_ = ListReviews(0);
+    Part(level_->NeedsNewerEditor() ? "back-to-list" : "open-level").Focus();
+}
+
+void LevelDetailsDisplay::ShowLevel() {
+    WriteRaw("title", level_->Name());
+    WriteRaw("author", AuthorText(*level_));
+    WriteRaw("plays", PlaysText(*level_));
+    WriteRaw("modes", ModesText(*level_));
+    WriteRaw("description", level_->Description());
+    Part("rating").Clear();
+    AddStars(Part("rating"), level_->AverageRating());
+    ShowPart("too-new", level_->NeedsNewerEditor());
+    Part("open-level").Enable(!level_->NeedsNewerEditor());
+    ShowButtons();
+}
+
+void LevelDetailsDisplay::ShowButtons() {
+    using enum PublishedContentStateFlags;
+    const bool admin = ParseAccountAPI::UserHasAdminPrivileges(), manages = admin || level_->IsOwnedByUser();
+    ShowPart("rate", level_->IsPublished());
+    ShowPart("hide", manages && (level_->IsHidden() || Has(level_->PublishState(), CanBeHidden)));
+    ShowPart("delete", manages && Has(level_->PublishState(), CanBeDeleted));
+    ShowPart("feature", admin);
+    ShowPart("feature-template", admin && level_->TemplateSetting() > 0);
+    Part("favorite").Class("lit", IsFavorite());
+    Part("hide").Class("lit", level_->IsHidden());
+    Part("feature").Class("lit", level_->IsFeatured());
+    Part("feature-template").Class("lit", IsFeaturedTemplate(*level_));
+}
+
+// ---- Reviews and history
+
+void LevelDetailsDisplay::BeginList(std::string_view tab) {
+    for (const std::string_view each : {"tab-reviews", "tab-history"}) Part(each).Class("chosen", each == tab);
+    Part("entries").Clear();
+    Write("list-note", {"LOADING...", "LOADING..."});
+    ShowPart("list-note", true);
+}
+
+void LevelDetailsDisplay::EndList(const Response<>& answer, const LanguageKey& whenEmpty) {
+    Write("list-note", answer.Success() ? whenEmpty : LanguageKey("Failed to connect to server"));
+    ShowPart("list-note", !answer.Success() || Part("entries").Children().empty());
+}
+
+Task<> LevelDetailsDisplay::ListReviews(int page) {
+    if (page == 0) BeginList("tab-reviews");
+    ShowPart("more-reviews", false);
+    const auto reviews = co_await UserLevelRating::GetAllByLevel(level_->Id(), kReviewsAPage, page, {}, {});
+    if (IsGone()) co_return;
+    reviewPage_ = page;
+    for (const auto& review : reviews.Value()) AddLevelCommentItem(Part("entries"), *review);
+    ShowPart("more-reviews", std::ssize(reviews.Value()) == kReviewsAPage);
+    EndList(reviews, {"lvl_no_reviews", "Nobody has reviewed this level yet."});
+}
+
+Task<> LevelDetailsDisplay::GetUpdateHistory() {
+    BeginList("tab-history");
+    ShowPart("more-reviews", false);
+    auto asking = level_->WantsToUseUnpublishedData ? level_->GetRevisions(kRevisionsShown)
+                                                    : level_->GetPublishedRevisions(kRevisionsShown);
+    const auto history = co_await std::move(asking);
+    if (IsGone()) co_return;
+    AddRevisionItems(Part("entries"), history.Value(), "");
+    EndList(history, {"lvl_no_previous_saves", "No previous saves found"});
+}
+
+// ---- Changes
+
+Task<> LevelDetailsDisplay::Apply(Change change) {
+    if (std::exchange(busy_, true)) co_return;
+    Response<> result;
+    if (const bool signedIn = co_await SignIn(); signedIn) result = co_await (this->*change)();
+    busy_ = false;
+    if (result.Success()) {
+        ParseUtil::ClearLocalCache();
+        if (OnChanged) OnChanged();
+    }
+    if (level_->HasBeenDeletedByUser()) Close();
+    else if (!IsGone()) ShowLevel();
+}
+
+bool LevelDetailsDisplay::IsFavorite() const {
+    return ParseAccountAPI::IsUserSessionValidated() && ContentLikesUtil::GetLiked(kFavorites, level_->Id()).Value();
+}
+
+Task<Response<>> LevelDetailsDisplay::ToggleFavorite() {
+    return ContentLikesUtil::SetLiked(kFavorites, level_->Id(), !IsFavorite(), true);
+}
+Task<Response<>> LevelDetailsDisplay::ToggleHidden() { return level_->SetHidden(!level_->IsHidden(), {}); }
+Task<Response<>> LevelDetailsDisplay::ToggleFeatured() {
+    return ToResponse(level_->ToggleFeaturedLevel(!level_->IsFeatured(), CloudFuncOptions::ErrorPopup));
+}
+Task<Response<>> LevelDetailsDisplay::ToggleFeaturedTemplate() {
+    return ToResponse(level_->SetFeaturedTemplate(!IsFeaturedTemplate(*level_), CloudFuncOptions::ErrorPopup));
+}
+
+Task<Response<>> LevelDetailsDisplay::Rate() {
+    if (const bool sent = co_await LevelReviewDialog::OpenReviewSubmission(level_); !sent) co_return Response<>::Failure();
+    if (const auto now = co_await PublishedLevel::GetById(level_->Id()); now.Value())
+        level_->SetAsServer("AverageRating", now.Value()->AverageRating());
+    if (!IsGone()) listing_ = ListReviews(0);
+    co_return Response<>::Successful();
+}
+
+Task<Response<>> LevelDetailsDisplay::Delete() {
+    const auto question = LanguageKey("lvl_delete_confirm", "Delete \"{0}\" for good?").With(EscapeRichText(level_->Name()));
+    if (const bool sure = co_await Confirm(question, Life()); !sure) co_return Response<>::Failure();
+    const ScopedSpinner spinner({"LOADING...", "LOADING..."});
+    co_return co_await level_->Delete(Life());
+}
+
+void LevelDetailsDisplay::Describe(Type<LevelDetailsDisplay>& t) {
+    t.Name("KRB.OnlineLevelStore.LevelDetailsDisplay").Base<StoreDialog>();
+}
+
+}  // namespace KRB::OnlineLevelStore

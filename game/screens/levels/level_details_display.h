@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/screens/levels/level_views.h"
+
+namespace KRB::OnlineLevelStore {
+
+// All about one level, before it is opened: picture, words, reviews and history. Players rate it and keep it as a favourite
+// here; its owner hides or deletes it; administrators feature it.
+class LevelDetailsDisplay final : public StoreDialog {
+public:
+    static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, std::function<void(HeldLevel)> onOpen);
+
+    std::function<void()> OnChanged;  // lists that hold the level are out of date
+
+    static void Describe(engine::Type<LevelDetailsDisplay>&);
+
+private:
+    using Change = engine::Task<Response<>> (LevelDetailsDisplay::*)();
+
+    void Fill() override;
+    void ShowLevel();
+    void ShowButtons();
+    void BeginList(std::string_view tab);
+    void EndList(const Response<>&, const LanguageKey& whenEmpty);
+    engine::Task<> ListReviews(int page);
+    engine::Task<> GetUpdateHistory();
+
+    engine::Task<> Apply(Change);  // one at a time, for somebody who is signed in
+    engine::Task<Response<>> ToggleFavorite();
+    engine::Task<Response<>> Rate();
+    engine::Task<Response<>> ToggleHidden();
+    engine::Task<Response<>> ToggleFeatured();
+    engine::Task<Response<>> ToggleFeaturedTemplate();
+    engine::Task<Response<>> Delete();
+    bool IsFavorite() const;
+
+    HeldLevel level_;
+    LanguageKey openCaption_;
+    std::function<void(HeldLevel)> onOpen_;
+    ShownPicture picture_;
+    engine::Task<> listing_;
+    int reviewPage_ = 0;
+    bool busy_ = false;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,67 @@
+#include "game/screens/levels/level_review_dialog.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/online/levels/user_level_rating.h"
+#include "game/screens/levels/level_views.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+
+static Task<Response<UserLevelRating::Held>> FetchOwnReview(std::string levelId) {
+    const ScopedSpinner spinner({"parse_popup_userinfo", "Checking user info..."});
+    FirebaseAnalyticsUtility::LogCurrentScreen("opening_review_submission");
+    const auto own = co_await UserLevelRating::GetByLevelAndCurrentUser(std::move(levelId), CloudFuncOptions::ErrorPopup);
+    FirebaseAnalyticsUtility::LogCurrentScreen(own.Success() ? "opening_review_submission_success"
+                                                             : "opening_review_submission_failed");
+    co_return own;
+}
+
+Task<bool> LevelReviewDialog::OpenReviewSubmission(HeldLevel level) {
+    if (const bool signedIn = co_await RequireUser(); !signedIn) co_return false;
+    const auto own = co_await FetchOwnReview(level->Id());
+    if (!own.Success()) co_return false;
+    auto& dialog = Spawn<LevelReviewDialog>();
+    dialog.m_levelID = level->Id();
+    if (const auto& review = own.Value()) dialog.rating_ = review->Rating(), dialog.text_ = review->Text();
+    co_return co_await dialog.WaitForResult<bool>();
+}
+
+void LevelReviewDialog::Fill() {
+    for (int stars = 1; stars <= kMostStars; stars++) {
+        const auto button = Part("stars").AddNew<doc::Button>();
+        button->SetName("star-" + std::to_string(stars));
+        button->Class("flat");
+        AddBox(*button, "star");
+        OnClick(button->Name(), [this, stars] { ShowStars(rating_ = stars); });
+        WireCallback<doc::PointerEnter>(button, [this, stars](doc::PointerEnter&) { ShowStars(stars); });
+        WireCallback<doc::PointerLeave>(button, [this](doc::PointerLeave&) { ShowStars(rating_); });
+    }
+    ShowStars(rating_);
+    Part<doc::TextField>("review").SetQuietly(text_);
+    OnClick("cancel-review", [this] { Close(); });
+    OnClick("send-review", [this] { StartRoutine(Submit()); });
+    Part("star-3").Focus();
+}
+
+void LevelReviewDialog::ShowStars(int stars) {
+    for (const auto& button : Part("stars").Children()) button->Children().front()->Class("unlit", button->Index() >= stars);
+}
+
+Task<> LevelReviewDialog::Submit() {
+    Part("send-review").Enable(false);
+    const auto saved = co_await UserLevelRating::SaveReview(m_levelID, rating_, Part<doc::TextField>("review").Value(),
+                                                            CloudFuncOptions::ErrorPopup, Life());
+    if (IsGone()) co_return;
+    Part("send-review").Enable(true);
+    if (saved.Success()) SetResult(true), Close();
+}
+
+void LevelReviewDialog::Describe(Type<LevelReviewDialog>& t) {
+    t.Name("KRB.OnlineLevelStore.LevelReviewDialog").Base<StoreDialog>();
+}
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/screens/levels/store_dialog.h"
+
+namespace KRB::OnlineLevelStore {
+
+// A player gives a level stars and words, or changes those that he gave.
+class LevelReviewDialog final : public StoreDialog {
+public:
+    static engine::Task<bool> OpenReviewSubmission(HeldLevel);  // true: a review was sent
+
+    static void Describe(engine::Type<LevelReviewDialog>&);
+
+private:
+    void Fill() override;
+    int PanelSortingOrder() const override { return 32100; }
+    void ShowStars(int);
+    engine::Task<> Submit();
+
+    std::string m_levelID, text_;
+    int rating_ = 0;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,107 @@
+#include "game/screens/levels/level_views.h"
+
+#include <fmt/format.h>
+
+#include <ranges>
+
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+
+using Language::GetTranslation;
+
+void ShownPicture::Show(doc::Image& image, std::shared_ptr<IPreviewImageSource> source) {
+    Clear();
+    image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
+    loading_ = Load(this, std::move(source));
+}
+
+void ShownPicture::Show(doc::Image& image, const Image& pixels) {
+    Clear();
+    image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
+    texture_ = IPreviewImageSource::Image::FromManagedResource(&Texture::Create("ShownPicture", std::span(&pixels, 1)),
+                                                               [](Texture* texture) { Destroy(texture); });
+    image.Set(texture_.Resource(), doc::Image::Fit::Crop);
+}
+
+void ShownPicture::Clear() {
+    loading_.Stop();
+    if (const auto image = std::exchange(image_, nullptr)) image->Set({});
+    texture_.Dispose();
+}
+
+Task<> ShownPicture::Load(ShownPicture* self, std::shared_ptr<IPreviewImageSource> source) {
+    self->texture_ = (co_await source->GetImageAsync({})).Value();
+    self->image_->Set(self->texture_.Resource(), doc::Image::Fit::Crop);
+}
+
+doc::Label& AddLabel(doc::Element& parent, std::string_view text, std::string_view classes) {
+    doc::Label& label = *parent.AddNew<doc::Label>(text);
+    label.SetMarkup(false);
+    label.SetClasses(classes);
+    label.picks = false;
+    return label;
+}
+
+doc::Element& AddBox(doc::Element& parent, std::string_view classes) {
+    doc::Element& box = *parent.AddNew();
+    box.SetClasses(classes);
+    box.picks = false;
+    return box;
+}
+
+void AddStars(doc::Element& parent, float rating) {
+    doc::Element& row = AddBox(parent, "row stars");
+    for (int star = 0; star < kMostStars; star++) AddBox(row, rating >= float(star) + 0.5f ? "star" : "star unlit");
+}
+
+std::string DateText(DateTime utc) {
+    return FormatDate(utc.Local(), "dd MMM yyyy h:mm tt", Language::GetDateTimeFormatInfo());
+}
+
+std::string AuthorText(const PublishedLevel& level) {
+    const std::string name = level.OwnerUsername();
+    return name.empty() ? "" : GetTranslation(LanguageKey("lvl_by", "by {0}").With(name));
+}
+
+std::string PlaysText(const PublishedLevel& level) {
+    const std::string plays = FormatNumber(level.HighestPlayCount(), "N0", Language::FormattingCulture());
+    return GetTranslation(LanguageKey("lvl_plays", "Plays: {0}").With(plays));
+}
+
+std::string ModesText(const PublishedLevel& level) {
+    std::string names;
+    for (const auto& [tag, players] : level.GameModeData())
+        names += (names.empty() ? "" : "  ·  ") + GetTranslation(KRB::RuntimeEditor::GameModeData::NameOf(tag));
+    return names;
+}
+
+void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std::string_view activeId,
+                      const std::function<void(std::string)>& onSelected) {
+    bool metPublished = false;
+    for (const auto& revision : oldestFirst | std::views::reverse) {
+        const doc::Ptr<doc::Element> row = onSelected ? list.AddNew<doc::Button>() : list.AddNew();
+        row->Class("entry");
+        row->SetName(fmt::format("revision-{}", revision->revisionNumber()));
+        doc::Element& head = AddBox(*row, "row");
+        AddLabel(head, std::to_string(revision->revisionNumber()), "number");
+        AddLabel(head, DateText(revision->Updated().value_or(DateTime())) + "  ·  " + revision->GetAuthorName(),
+                 "small muted grow line");
+        if (revision->isPublished() && !std::exchange(metPublished, true))
+            AddLabel(head, GetTranslation({"lvl_published", "Published"}), "badge good");
+        if (revision->Id() == activeId) AddLabel(head, GetTranslation({"lvl_active", "Active"}), "badge accent");
+        AddLabel(*row, revision->revisionText(), "words");
+        if (!onSelected) continue;
+        const auto choose = [&list, chosen = row.get(), id = revision->Id(), onSelected] {
+            for (const auto& each : list.Children()) each->Class("chosen", each.get() == chosen);
+            onSelected(id);
+        };
+        static_cast<doc::Button&>(*row).clicked.Add(choose).Forget();
+    }
+}
+
+}  // namespace KRB::OnlineLevelStore

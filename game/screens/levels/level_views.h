@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/ui/doc/basics.h"
+#include "game/screens/levels/store_dialog.h"
+
+// The small pieces that the store's screens are made of. Their looks are in UI/store/Store.uss.
+namespace KRB::OnlineLevelStore {
+
+inline constexpr int kMostStars = 5, kRevisionsShown = 25;
+
+// Shows a picture in an image, and holds its texture. One that cannot be fetched leaves the image empty.
+class ShownPicture {
+public:
+    void Show(doc::Image&, std::shared_ptr<IPreviewImageSource>);
+    void Show(doc::Image&, const engine::Image&);
+    void Clear();
+    bool IsWanted() const { return bool(image_); }
+
+private:
+    static engine::Task<> Load(ShownPicture*, std::shared_ptr<IPreviewImageSource>);  // ends with its holder, loading_
+
+    doc::Ptr<doc::Image> image_;
+    IPreviewImageSource::Image texture_;
+    engine::Task<> loading_;
+};
+
+doc::Label& AddLabel(doc::Element& parent, std::string_view text, std::string_view classes);  // tags show as letters
+doc::Element& AddBox(doc::Element& parent, std::string_view classes);
+void AddStars(doc::Element& parent, float rating);
+
+std::string DateText(engine::DateTime utc);
+std::string AuthorText(const PublishedLevel&);  // "by Anna"
+std::string PlaysText(const PublishedLevel&);
+std::string ModesText(const PublishedLevel&);
+
+// A row for each revision of a history, the newest first. With `onSelected` the rows can be chosen.
+void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std::string_view activeId,
+                      const std::function<void(std::string id)>& onSelected = {});
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,157 @@
+#include "game/screens/levels/parse_save_menu.h"
+
+#include <algorithm>
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
+#include "game/online/backend/account.h"
+#include "game/online/levels/level_query.h"
+#include "game/screens/levels/leaderboards/season_labels.h"
+#include "game/screens/levels/revisions_dialog.h"
+#include "game/screens/levels/screenshot_ui.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+using enum RolloverCadence;
+using Language::GetTranslation;
+
+}  // namespace
+
+ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSaved,
+                                     std::function<void(std::string)> onRevert) {
+    ScreenshotUI::Abandon();
+    auto& menu = Spawn<ParseSaveMenu>();
+    menu.m_draftLevel = std::move(level);
+    menu.onSaved_ = std::move(onSaved);
+    menu.onRevert_ = std::move(onRevert);
+    return menu;
+}
+
+void ParseSaveMenu::Fill() {
+    Part<doc::TextField>("level-name").SetQuietly(m_draftLevel->Name());
+    Part<doc::TextField>("level-description").SetQuietly(m_draftLevel->Description());
+    WriteRaw("modes", ModesText(*m_draftLevel));
+    ShowPart("no-modes", ModesText(*m_draftLevel).empty());
+    ShowPart("skip-review", ParseAccountAPI::UserHasAdminPrivileges());
+    ShowPart("revert", !m_draftLevel->Id().empty());
+    FillTemplateChoice();
+    FillSeasonChoice();
+    LoadAndShowScreenshot();
+    TrackUnwire([this] { picture_.Clear(); });
+    if (!m_draftLevel->Id().empty()) StartRoutine(LoadAndShowRevisionHistory());
+
+    OnClick("cancel-save", [this] { Close(); });
+    OnClick("save-draft", [this] { SaveOrPublish(false); });
+    OnClick("publish", [this] { SaveOrPublish(true); });
+    OnClick("new-picture",
+            [this] { ScreenshotUI::Open(*this, [level = m_draftLevel] { ScreenshotUI::TakeScreenshot(*level); }); });
+    OnClick("revert", [this] { ManageRevisions(); });
+    Part(m_draftLevel->Name().empty() ? "level-name" : "revision-note").Focus();
+}
+
+void ParseSaveMenu::OnShow() { LoadAndShowScreenshot(); }
+
+const std::string& ParseSaveMenu::Typed(std::string_view field) const { return Part<doc::TextField>(field).Value(); }
+
+void ParseSaveMenu::LoadAndShowScreenshot() {
+    auto& image = Part<doc::Image>("picture");
+    if (m_draftLevel->ScreenshotLocal) picture_.Show(image, *m_draftLevel->ScreenshotLocal);
+    else picture_.Show(image, m_draftLevel->GetImageSource(false, true));
+}
+
+// ---- Revisions
+
+Task<> ParseSaveMenu::LoadAndShowRevisionHistory() {
+    const Revision::List history = (co_await m_draftLevel->GetRevisions(kRevisionsShown)).Value();
+    if (IsGone()) co_return;
+    hasRevisions_ = !history.empty();
+    AddRevisionItems(Part("entries"), history, m_draftLevel->ActiveRevision ? m_draftLevel->ActiveRevision->Id() : "");
+    ShowPart("list-note", !hasRevisions_);
+}
+
+void ParseSaveMenu::ManageRevisions() {
+    if (!hasRevisions_) return DialogUtil::ShowInfoDialog({"lvl_no_previous_saves", "No previous saves found"});
+    const auto revert = [self = Ref(this), onRevert = onRevert_](std::string id) {
+        if (self) self->Close();
+        onRevert(std::move(id));
+    };
+    StepAsideFor(RevisionsDialog::Create(m_draftLevel, {"Revert", "Revert"}, true, true, revert));
+}
+
+// ---- As a template
+
+void ParseSaveMenu::FillTemplateChoice() {
+    auto& choice = Part<doc::Dropdown>("template");
+    choice.SetChoices({GetTranslation({"No", "No"}), GetTranslation({"lvl_template_own", "For me"}),
+                       GetTranslation({"lvl_template_featured", "Offer it to everybody"})});
+    choice.SetQuietly(choice.Choices()[std::size_t(std::clamp(m_draftLevel->TemplateSetting(), 0, 2))]);
+    WireValueChanged<std::string>(FindElement("template"), [this](auto&) { UpdateButtons(); });
+}
+
+// One that has been featured stays so.
+int ParseSaveMenu::ChosenTemplateSetting() const {
+    const int chosen = Part<doc::Dropdown>("template").Index();
+    const bool offered = chosen == int(LevelQuery::TemplateSetting::SUBMITTED_FOR_FEATURING);
+    return offered ? std::max(chosen, m_draftLevel->TemplateSetting()) : chosen;
+}
+
+// Only publishing makes a level a template.
+void ParseSaveMenu::UpdateButtons() {
+    const int chosen = ChosenTemplateSetting();
+    Part("publish").Enable(!saving_);
+    Part("save-draft").Enable(!saving_ && (chosen == 0 || chosen == m_draftLevel->TemplateSetting()));
+}
+
+// ---- The seasons of its leaderboard
+
+void ParseSaveMenu::FillSeasonChoice() {
+    m_season = RolloverSettings::FromLevel(*m_draftLevel);
+    m_seasonWasClassic = !m_draftLevel->Id().empty() && !m_season.Seasonal;
+    seasonChoices_ = {Monthly, Quarterly, Yearly, Unlimited};
+    if (m_seasonWasClassic) seasonChoices_.insert(seasonChoices_.begin(), std::nullopt);
+    if (ParseAccountAPI::UserHasAdminPrivileges() || m_season.Cadence == Hourly) seasonChoices_.push_back(Hourly);
+    std::vector<std::string> names;
+    for (const auto& cadence : seasonChoices_) names.push_back(GetTranslation(NameOf(cadence)));
+    Part<doc::Dropdown>("season").SetChoices(std::move(names));
+    ShowStoredSeason();
+    WireValueChanged<std::string>(FindElement("season"), [this](auto&) { OnLeaderboardSeasonToggled(); });
+}
+
+void ParseSaveMenu::ShowStoredSeason() {
+    const auto stored = m_seasonWasClassic ? std::nullopt : std::optional(m_season.Cadence);
+    Part<doc::Dropdown>("season").SetQuietly(GetTranslation(NameOf(stored)));
+}
+
+std::optional<RolloverCadence> ParseSaveMenu::SelectedSeasonCadence() const {
+    return seasonChoices_.at(std::size_t(Part<doc::Dropdown>("season").Index()));
+}
+
+void ParseSaveMenu::OnLeaderboardSeasonToggled() {
+    const auto cadence = SelectedSeasonCadence();
+    if (!cadence) return;
+    const auto takeBack = [self = Ref(this)] { self ? self->ShowStoredSeason() : void(); };
+    const LanguageKey cancel("menu_cancel", "Cancel");
+    if (m_seasonWasClassic) {
+        const LanguageKey question(
+            "lb_rollover_switch_confirm",
+            "Switch {0} to a seasonal leaderboard? This can't be undone. Current scores stay viewable "
+            "as the All-time board.");
+        DialogUtil::ShowConfirmationDialog(
+            question.With(EscapeRichText(Typed("level-name"))), [] {}, {"lb_rollover_switch", "SWITCH TO SEASONAL"}, cancel,
+            takeBack);
+    } else if (m_season.EndsSeasonNow(*cadence)) {
+        DialogUtil::ShowConfirmationDialog(
+            {"lb_rollover_cadence_ends_season_confirm", "Changing this will end the current season now. Continue?"}, [] {},
+            {}, cancel, takeBack);
+    }
+}
+
+void ParseSaveMenu::Describe(Type<ParseSaveMenu>& t) { t.Name("KRB.OnlineLevelStore.ParseSaveMenu").Base<StoreDialog>(); }
+
+}  // namespace KRB::OnlineLevelStore

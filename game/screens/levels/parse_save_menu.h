@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/screens/levels/level_views.h"
+
+namespace KRB::OnlineLevelStore {
+
+// Names and describes the level that is being edited, and saves it to the store or publishes it there.
+// Source files: parse_save_menu.cpp (the form), parse_save_upload.cpp (what its two buttons do).
+class ParseSaveMenu final : public StoreDialog {
+public:
+    // For somebody who is signed in. The level's game modes are up to the caller.
+    static ParseSaveMenu& Create(HeldLevel, std::function<void()> onSaved,
+                                 std::function<void(std::string revisionId)> onRevert);
+
+    static void Describe(engine::Type<ParseSaveMenu>&);
+
+private:
+    void Fill() override;
+    void OnShow() override;
+    void LoadAndShowScreenshot();
+    engine::Task<> LoadAndShowRevisionHistory();
+    void ManageRevisions();
+    void FillTemplateChoice();
+    int ChosenTemplateSetting() const;
+    void UpdateButtons();
+    void FillSeasonChoice();
+    void ShowStoredSeason();
+    std::optional<RolloverCadence> SelectedSeasonCadence() const;
+    void OnLeaderboardSeasonToggled();
+    const std::string& Typed(std::string_view field) const;
+
+    void SaveOrPublish(bool publish);
+    engine::Task<> Save(bool toPublish);
+    engine::Task<bool> Upload(bool toPublish);
+    engine::Task<> ApplyLeaderboardSeasons();
+
+    HeldLevel m_draftLevel;
+    std::function<void()> onSaved_;
+    std::function<void(std::string)> onRevert_;
+    RolloverSettings m_season;
+    bool m_seasonWasClassic = false, hasRevisions_ = false, saving_ = false;
+    std::vector<std::optional<RolloverCadence>> seasonChoices_;  // as in the dropdown; nothing: of all time
+    ShownPicture picture_;
+};
+
+}  // namespace KRB::OnlineLevelStore

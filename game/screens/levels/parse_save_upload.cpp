@@ -1,0 +1,157 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/log.h"
+#include "engine/ui/doc/fields.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
+#include "game/levels/files/local_levels.h"
+#include "game/online/backend/request/command_runner.h"
+#include "game/online/levels/boards/leaderboards.h"
+#include "game/screens/levels/parse_save_menu.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+using FirebaseAnalyticsUtility::LogCurrentScreen;
+using VYRGames::RuntimeEditor::SavedEntityCollection;
+using VYRGames::RuntimeEditor::SceneEditData;
+
+constexpr int kShortestNote = 5;
+constexpr float kTooSimilar = 0.95f;
+
+int CountLetters(std::string_view utf8) {
+    return int(std::ranges::count_if(utf8, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
+// 0 when the template cannot be read: that must not stop a save.
+Task<float> SimilarityTo(std::shared_ptr<Revision> base, SceneEditData level) {
+    try {
+        IFileReader reader = (co_await base->ReadData()).Value().reader;
+        FileEntry first;
+        if (!reader.Next(first)) co_return 0;
+        co_return level.CalculateSimilarityTo(co_await KRB::RuntimeEditor::DeserializeLevel(std::move(first.stream)));
+    } catch (const std::exception& error) {
+        Log::Warning(std::string("[LEVELEDITOR] Failed to calculate similarity: ") + error.what());
+        co_return 0;
+    }
+}
+
+LanguageKey SavedMessage(const PublishedLevel& level, bool published, float similarity) {
+    const std::string name = EscapeRichText(level.Name());
+    if (published && level.PublishPending)
+        return LanguageKey("lvl_saved_publish_pending",
+                           "\"{0}\" saved.\n\n<color=yellow>Publish pending:</color> the level check is temporarily "
+                           "unavailable. Your level will be published automatically once it has been checked.")
+            .With(name);
+    if (published && similarity >= kTooSimilar)
+        return LanguageKey(
+                   "lvl_saved_similar_to_base",
+                   "\"{0}\" saved!\n\n<color=yellow>Note:</color> This level is very similar to its base template ({1} "
+                   "match). It will only be visible via Search, not in the New tab. Add more unique content to appear in "
+                   "browsing categories.")
+            .With(name, FormatNumber(similarity, "P0"));
+    return LanguageKey("lvl_saved", "\"{0}\" saved").With(name);
+}
+
+}  // namespace
+
+void ParseSaveMenu::SaveOrPublish(bool publish) {
+    if (Trim(Typed("level-name")).empty()) return DialogUtil::ShowInfoDialog({"lvl_enter_level_name", "Enter level name"});
+    if (CountLetters(Trim(Typed("revision-note"))) < kShortestNote)
+        return DialogUtil::ShowInfoDialog({"lvl_revision_min_length", "Revisions must be at least 5 characters long"});
+    const auto save = [self = Ref(this), publish] {
+        if (self) self->StartRoutine(self->Save(publish));
+    };
+    if (!m_draftLevel->Owner() || m_draftLevel->IsOwnedByUser()) return save();
+    DialogUtil::ShowConfirmationDialog(
+        {"lvl_modifying_other_owner", "<color=red>WARNING:</color> You are modifying a level that is owned by another user"},
+        save, {"lvl_continue_saving", "Continue Saving"});
+}
+
+Task<> ParseSaveMenu::Save(bool toPublish) {
+    if (std::exchange(saving_, true)) co_return;
+    UpdateButtons();
+    m_draftLevel->SetName(std::string(Trim(Typed("level-name"))));
+    m_draftLevel->SetDescription(Typed("level-description"));
+    m_draftLevel->RevisionText = Trim(Typed("revision-note"));
+    if (toPublish) {
+        const int setting = ChosenTemplateSetting();
+        m_draftLevel->Set("TemplateSetting", setting);
+        m_draftLevel->Set("IsTemplate", setting != 0);
+    }
+    bool saved = false;
+    try {
+        saved = co_await Upload(toPublish);
+    } catch (const std::exception&) {
+        DialogUtil::ShowReportableError(std::current_exception());
+    }
+    LogCurrentScreen(saved ? "saving_level_success" : "saving_level_fail");
+    saving_ = false;
+    if (IsGone()) co_return;
+    UpdateButtons();
+    if (!saved) co_return;
+    m_draftLevel->ReleaseTextures();
+    onSaved_();
+    Close();
+}
+
+Task<bool> ParseSaveMenu::Upload(bool toPublish) {
+    const HeldLevel level = m_draftLevel;
+    const bool skipReview = Part<doc::Toggle>("skip-review").Value();
+    const auto spinner = std::make_shared<ScopedSpinner>(LanguageKey("lvl_gathering_changes", "Gathering changes"));
+    const auto tell = [shown = std::weak_ptr(spinner)](const LanguageKey& message) {
+        if (const auto still = shown.lock()) still->SetMessage(message);
+    };
+    LogCurrentScreen("saving_level");
+    SceneEditData data{SavedEntityCollection::CreateDataFromSceneObjects()};
+    const int objectCount = data.m_sceneEntityData.EntityCount();
+    float similarity = 0;
+    if (const auto base = (*level)["BaseRevision"].As<Revision>()) {
+        tell({"lvl_checking_originality", "Checking originality..."});
+        similarity = co_await SimilarityTo(base, data);
+    }
+    const auto onStage = [tell](std::string_view stage) { tell(LanguageKey::Raw(std::string(stage))); };
+    Parse::Map parameters = co_await level->GenerateLevelSaveParameters(std::move(data), toPublish, onStage);
+    parameters.Set("objectCount", objectCount);
+    parameters.Set("similarityToBase", similarity);
+    parameters.Set("skipReview", skipReview);
+
+    const auto Report = [tell](float share) {
+        tell(LanguageKey("lvl_uploading_percent", "Uploading {0}%").With(int(std::nearbyint(share * 100))));
+    };
+    const Response<> result = co_await level->Save(std::move(parameters), Report, Life());
+    if (!result.Success()) {
+        const std::string id = level->Id().empty() ? "new" : level->Id();
+        const std::string name = EscapeRichText(level->Name());
+        ShowUploadFailure(result, LanguageKey("lvl_save_aborted", "Saving \"{0}\" aborted").With(name),
+                          LanguageKey("lvl_name_exists", "A level with name \"{0}\" already exists").With(name),
+                          fmt::format("SaveLevel_v6 level {}, publish {}, objects {}", id, toPublish, objectCount));
+        co_return false;
+    }
+    ParseUtil::ClearLocalCache();  // its maker looks for it at once
+    co_await ApplyLeaderboardSeasons();
+    DialogUtil::ShowInfoDialog(SavedMessage(*level, toPublish, similarity));
+    co_return true;
+}
+
+Task<> ParseSaveMenu::ApplyLeaderboardSeasons() {
+    const auto cadence = IsGone() ? std::nullopt : SelectedSeasonCadence();
+    if (!cadence || (m_season.Seasonal && m_season.Cadence == *cadence)) co_return;
+    const List<std::string> ids{m_draftLevel->Id()};
+    const auto answer = co_await Leaderboards::SetLevelLeaderboardSeasons(ids, *cadence);
+    if (!answer.Success())
+        DialogUtil::ShowReportableError(
+            {"lb_rollover_save_failed", "Couldn't update the leaderboard settings. Please try again later."},
+            answer.Typeless(), fmt::format("SetLevelLeaderboardSeasons {} -> {}", m_draftLevel->Id(), WireTextOf(*cadence)));
+    else if (!answer.Value().empty()) m_draftLevel->ApplySavedSeason(answer.Value().front());
+}
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/online/levels/community_level_prop.h"
+#include "game/screens/levels/level_views.h"
+
+namespace KRB::OnlineLevelStore {
+
+// Names some objects of the level that is being edited, and sends them to the store as a pack of props.
+class ParseSavePropsMenu final : public StoreDialog {
+public:
+    using Objects = std::vector<engine::Ref<engine::SceneObject>>;
+
+    static void Create(std::string name, Objects);  // for somebody who is signed in. What lies below them goes along
+
+    static void Describe(engine::Type<ParseSavePropsMenu>&);
+
+private:
+    void Fill() override;
+    void TakePicture(bool useActiveCamera);
+    engine::Task<> Save();
+    engine::Task<bool> Upload();
+
+    CommunityLevelProp::Held m_draftProp = std::make_shared<CommunityLevelProp>();
+    Objects m_selectedEntities;
+    ShownPicture picture_;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,98 @@
+#include "game/screens/levels/props/prop_browser_controller.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
+
+using namespace engine;
+
+namespace KRB::OnlineLevelStore {
+
+// False: it failed, and the player has been told.
+static Task<bool> Submitting(Task<Response<>> call) {
+    const ScopedSpinner spinner({"parse_submitting", "Submitting..."});
+    const Response<> answer = co_await std::move(call);
+    if (!answer.Success()) DialogUtil::ShowErrorDialog(answer);
+    co_return answer.Success();
+}
+
+void PropBrowserController::Create(PackChosen chosen) {
+    Spawn<PropBrowserController>().m_selectionCallback = std::move(chosen);
+}
+
+void PropBrowserController::Fill() {
+    m_browser.emplace(Root(), LanguageKey("props_none_found", "No packs found. Select objects and export them to make one."),
+                      [this](Content pack) { HandleContentClicked(pack); });
+    TrackUnwire([this] { m_browser.reset(); });
+    WireValueChanged<std::string>(FindElement("search"), [this](auto&) { ResetQuery(); });
+    OnClick("close-browser", [this] { Close(); });
+    ResetQuery();
+}
+
+void PropBrowserController::OnUpdate() {
+    StoreDialog::OnUpdate();
+    if (!IsGone() && m_browser) m_browser->Update();
+}
+
+void PropBrowserController::ResetQuery() {
+    const auto query = std::make_shared<PropQuery>();
+    query->SearchFilter = Trim(Part<doc::TextField>("search").Value());
+    m_browser->SetQuery(query);
+}
+
+void PropBrowserController::HandleContentClicked(const Content& content) {
+    const auto onImport = [self = Ref(this), chosen = m_selectionCallback](CommunityLevelProp::Held pack) {
+        if (self) self->Close();
+        chosen(std::move(pack));
+    };
+    PropPreviewDialog::Create(std::dynamic_pointer_cast<CommunityLevelProp>(content), onImport,
+                              [self = Ref(this)] { self ? self->ResetQuery() : void(); });
+}
+
+void PropBrowserController::Describe(Type<PropBrowserController>& t) {
+    t.Name("KRB.OnlineLevelStore.PropBrowserController").Base<StoreDialog>();
+}
+
+// ---- One pack
+
+void PropPreviewDialog::Create(CommunityLevelProp::Held pack, PackChosen onImport, std::function<void()> onDeleted) {
+    auto& dialog = Spawn<PropPreviewDialog>();
+    dialog.m_prop = std::move(pack);
+    dialog.m_onImport = std::move(onImport);
+    dialog.m_onDeleted = std::move(onDeleted);
+}
+
+void PropPreviewDialog::Fill() {
+    WriteRaw("title", m_prop->Name());
+    Part<doc::TextField>("pack-name").SetQuietly(m_prop->Name());
+    picture_.Show(Part<doc::Image>("picture"), m_prop);
+    TrackUnwire([this] { picture_.Clear(); });
+    OnClick("cancel-import", [this] { Close(); });
+    OnClick("delete-pack", [this] { StartRoutine(OnDeleteClicked()); });
+    OnClick("import-pack", [this] { StartRoutine(OnImportClicked()); });
+    Part("import-pack").Focus();
+}
+
+Task<> PropPreviewDialog::OnImportClicked() {
+    const std::string name(Trim(Part<doc::TextField>("pack-name").Value()));
+    if (!name.empty() && name != m_prop->Name())
+        if (const bool renamed = co_await Submitting(m_prop->Rename(name, Life())); !renamed || IsGone()) co_return;
+    m_onImport(m_prop);
+    Close();
+}
+
+Task<> PropPreviewDialog::OnDeleteClicked() {
+    const LanguageKey question = LanguageKey::Raw("Delete '" + EscapeRichText(m_prop->Name()) + "'?");
+    if (const bool sure = co_await Confirm(question, Life()); !sure || IsGone()) co_return;
+    if (const bool deleted = co_await Submitting(m_prop->Delete(Life())); !deleted) co_return;
+    m_onDeleted();
+    Close();
+}
+
+void PropPreviewDialog::Describe(Type<PropPreviewDialog>& t) {
+    t.Name("KRB.OnlineLevelStore.PropPreviewDialog").Base<StoreDialog>();
+}
+
+}  // namespace KRB::OnlineLevelStore

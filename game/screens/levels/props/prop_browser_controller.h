@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/online/levels/community_level_prop.h"
+#include "game/screens/levels/content_grid.h"
+
+namespace KRB::OnlineLevelStore {
+
+using PackChosen = std::function<void(CommunityLevelProp::Held)>;
+
+// The packs of props of who is signed in. Choosing one closes it.
+class PropBrowserController final : public StoreDialog {
+public:
+    static void Create(PackChosen);
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<PropBrowserController>&);
+
+private:
+    void Fill() override;
+    void ResetQuery();
+    void HandleContentClicked(const Content&);
+
+    PackChosen m_selectionCallback;
+    std::optional<ContentGrid> m_browser;
+};
+
+// One pack: it can be imported, under a new name if wanted, or deleted.
+class PropPreviewDialog final : public StoreDialog {
+public:
+    static void Create(CommunityLevelProp::Held, PackChosen onImport, std::function<void()> onDeleted);
+
+    static void Describe(engine::Type<PropPreviewDialog>&);
+
+private:
+    void Fill() override;
+    int PanelSortingOrder() const override { return 32100; }
+    engine::Task<> OnImportClicked();
+    engine::Task<> OnDeleteClicked();
+
+    CommunityLevelProp::Held m_prop;
+    PackChosen m_onImport;
+    std::function<void()> m_onDeleted;
+    ShownPicture picture_;
+};
+
+}  // namespace KRB::OnlineLevelStore

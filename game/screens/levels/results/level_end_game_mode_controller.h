@@ -1,0 +1,57 @@
+#pragma once
+
+#include "game/screens/levels/leaderboards/leaderboard_list.h"
+#include "game/screens/levels/results/level_run.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The end of a run on a published level. It pays the run, and leads through three pages: the result beside the
+// leaderboard, a card to share, and, until he has rated the level, its stars.
+class LevelEndGameModeController final : public StoreDialog {
+public:
+    // One of the two is called, after it has closed.
+    static LevelEndGameModeController& Show(LevelRun, std::function<void()> onEnd, std::function<void()> onRestart);
+    using UXMLDialog::Show;  // again, after Hide
+
+    static void Describe(engine::Type<LevelEndGameModeController>&);
+
+private:
+    enum class Page { Results, Share, Rating };
+
+    int PanelSortingOrder() const override { return 1100; }
+    void Fill() override;
+    void OnShow() override;
+    void OnUnwire() override;
+    bool OnBackRequested() override;
+
+    void WireButtons();
+    void ShowLevel();
+    void TurnTo(Page);
+    void GoOn();
+    void Leave(const std::function<void()>& then);
+
+    engine::Task<> Rank();
+    void SetupPlayerScoreUI(const RunVerdict&);
+    engine::Task<> LogIn();
+    engine::Task<> Watch();  // the replay of the run
+    void AwardCash();
+    engine::Task<> AnimateCash();
+    engine::Task<> CountCash(const char* bonus, int from, int to);
+
+    void SetUpScreenshotUI(const RunStanding&);
+    engine::Task<> ShareScreenshot();
+
+    void ChooseStars(int);
+    engine::Task<> SubmitRating();
+    std::string RatedKey() const { return "rated_level_" + run_.level->Id(); }
+
+    LevelRun run_;
+    std::function<void()> onEnd_, onRestart_;
+    Page page_ = Page::Results;
+    int rating_ = 0;  // stars; 0: none chosen
+    std::optional<LeaderboardList> list_;
+    engine::Task<> counting_, busy_;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+
+#include "game/framework/localization/language_key.h"
+#include "game/screens/levels/leaderboards/board_rows.h"
+
+namespace KRB::OnlineLevelStore {
+
+// A run on a published level, as its runner hands it over.
+struct LevelRun {
+    std::shared_ptr<PublishedLevel> level;
+    std::string gamemodeTag;
+    std::optional<int> newScore;  // points, or ms. None: it was forfeited
+    int truckoid = 0, horsepower = 0, bestCombo = 0;
+    int rewards = 0;                       // cash, before the bonuses
+    LanguageKey title = {}, details = {};  // how it went, in the mode's words
+
+    std::string Board() const { return BoardOfMode(gamemodeTag); }
+};
+
+// What a run means for the player's record.
+struct RunVerdict {
+    int bestScore = 0;  // after this run. 0: he has none, or it is not known
+    bool isNewRecord = false;
+    bool mayBeRecord = false;  // also where the old one is not known; the server keeps the better
+};
+// `record`: 0 where he has none; nothing where it could not be fetched.
+RunVerdict JudgeRun(std::optional<int> newScore, std::optional<int> record, bool lowerIsBetter);
+
+struct RunStanding {
+    RunVerdict verdict;
+    std::optional<BoardRows> neighbours;  // with the player's own row. Nothing: they could not be fetched
+    int userRank = -1;
+};
+
+// Asks the server where the run stands. For a player who is signed in it also begins to post it, if it is worth that.
+engine::Task<RunStanding> RankAndPost(LevelRun);
+
+}  // namespace KRB::OnlineLevelStore

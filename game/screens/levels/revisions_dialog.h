@@ -1,0 +1,29 @@
+#pragma once
+
+#include "game/screens/levels/store_dialog.h"
+
+namespace KRB::OnlineLevelStore {
+
+// The player chooses one of a level's revisions.
+class RevisionsDialog final : public StoreDialog {
+public:
+    // `forceNoActiveRevision`: where the level has no active one, the newest does not count as that.
+    static RevisionsDialog& Create(HeldLevel, LanguageKey applyCaption, bool showConfirmDialog, bool forceNoActiveRevision,
+                                   std::function<void(std::string revisionId)> onRevisionChanged);
+
+    static void Describe(engine::Type<RevisionsDialog>&);
+
+private:
+    void Fill() override;
+    engine::Task<> Setup();
+    void OnApplyChangesButtonPressed();
+    void ApplyChanges();
+
+    HeldLevel level_;
+    LanguageKey caption_;
+    std::string m_activeId, m_selectedId;
+    bool m_showConfirmDialog = false, m_forceNoActiveRevision = false;
+    std::function<void(std::string)> OnRevisionChanged;
+};
+
+}  // namespace KRB::OnlineLevelStore

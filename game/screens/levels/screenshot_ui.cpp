@@ -1,0 +1,133 @@
+#include "game/screens/levels/screenshot_ui.h"
+
+#include "engine/render/camera.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/cameras/scene_editor_cameras.h"
+#include "game/editor/entities/markers.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/runtime_scene_editor.h"
+#include "game/editor/viewport/grid.h"
+#include "game/framework/scene/layers.h"
+#include "game/levels/objects/tools/editor_only.h"
+#include "game/online/levels/preview_pictures.h"
+
+using namespace engine;
+using namespace VYRGames::RuntimeEditor;
+
+namespace KRB::OnlineLevelStore {
+namespace {
+
+constexpr int kOversampling = 2, ISOLATION_LAYER = 31;
+constexpr float kPackFieldOfView = 30, kTanOfHalfOfIt = 0.2679492f, PROP_FRAMING_MULTIPLIER = 0.8f;
+constexpr Vec3 kCorner{-0.6337243f, 0.4436070f, -0.6337243f};
+
+// Those that are seen now.
+std::vector<Renderer*> EditorsOwnRenderers() {
+    std::vector<Renderer*> all;
+    for (const auto* marker : Find::All<EditorOnlyRenderer>()) all.push_back(marker->Get<Renderer>());
+    for (const auto* grid : Find::All<SceneEditorGrid>()) all.push_back(grid->m_renderer.Get());
+    for (const auto* excluded : Find::All<ScreenshotExclude>())
+        for (Renderer* renderer : excluded->GetObject().GetAll<Renderer>(Where::Below)) all.push_back(renderer);
+    std::erase_if(all, [](const Renderer* renderer) { return !renderer || !renderer->Enabled(); });
+    return all;
+}
+
+// A camera for one picture. It begins as that of the editor, which draws its handles only on its own.
+class Shot {
+public:
+    Shot() {
+        const Camera& view = RuntimeSceneEditor::Instance()->Camera()->ActiveCamera();
+        camera.SetEnabled(false);
+        camera.GetTransform().SetPose(view.GetTransform().Position(), view.GetTransform().Rotation());
+        camera.TakeSettings(view);
+        camera.SetPart({0, 0, 1, 1});
+        camera.SetMask(view.Mask() & Layers::Instance().gameCameras);
+        camera.SetTarget(&*target_);
+    }
+    ~Shot() { DestroyNow(&camera.GetObject()); }
+
+    void Frame(const Bounds& box) {
+        const float distance = std::max(1.f, Length(box.half) / kTanOfHalfOfIt * PROP_FRAMING_MULTIPLIER);
+        camera.SetHalfHeight(0);
+        camera.SetFieldOfView(kPackFieldOfView);
+        camera.SetNear(0.1f);
+        camera.SetFar(distance * 3);
+        camera.GetTransform().SetPosition(box.centre + kCorner * distance);
+        camera.GetTransform().LookAt(box.centre);
+    }
+
+    const Texture& Take() {
+        const auto hidden = EditorsOwnRenderers();
+        for (Renderer* renderer : hidden) renderer->SetEnabled(false);
+        camera.Draw();
+        for (Renderer* renderer : hidden) renderer->SetEnabled(true);
+        return *target_;
+    }
+
+    Camera& camera = SceneObject::Create("ScreenshotCamera").Add<Camera>();
+
+private:
+    const Temporary target_{
+        {.width = kScreenshotWidth * kOversampling, .height = kScreenshotHeight * kOversampling, .depthBits = 24}};
+};
+
+}  // namespace
+
+void ScreenshotUI::TakeScreenshot(PublishedLevel& level) {
+    Shot shot;
+    const Texture& picture = shot.Take();
+    level.SetScreenshot(picture);
+    level.SetThumbnail(picture);
+}
+
+void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<SceneObject>> objects,
+                                  bool useActiveCamera) {
+    const auto box = KRB::RuntimeEditor::SceneEditorCameras::TryGetCombinedBounds(objects);
+    if (!box) return;
+    Shot shot;
+    const Transform& place = shot.camera.GetTransform();
+    if (useActiveCamera) pack.SetCameraTransform(place.Position(), place.Rotation(), shot.camera.FieldOfView(), box->centre);
+    else shot.Frame(*box);
+    shot.camera.SetMask(1u << ISOLATION_LAYER);
+    shot.camera.SetClearing(ClearWith::Colour);
+    shot.camera.SetBackground({0.2f, 0.2f, 0.2f, 1});
+
+    std::map<SceneObject*, int> m_originalLayers;
+    for (const auto& object : objects)
+        if (object)
+            for (Renderer* renderer : object->GetAll<Renderer>(Where::Below))
+                m_originalLayers.emplace(&renderer->GetObject(), renderer->GetObject().Layer());
+    for (const auto& [object, layer] : m_originalLayers) object->SetLayer(ISOLATION_LAYER);
+    pack.SetScreenshot(shot.Take());
+    for (const auto& [object, layer] : m_originalLayers) object->SetLayer(layer);
+}
+
+void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm) {
+    auto& bar = Spawn<ScreenshotUI>();
+    bar.menu_ = &menu;
+    bar.OnConfirm = std::move(onConfirm);
+    menu.StepAsideFor(bar);
+}
+
+void ScreenshotUI::Abandon() {
+    ScreenshotUI* const bar = FindOpen<ScreenshotUI>();
+    if (!bar) return;
+    if (bar->menu_) bar->menu_->Close();
+    bar->Close();
+}
+
+void ScreenshotUI::Fill() {
+    OnClick("take-picture", [this] { OnConfirm(), Close(); });
+    OnClick("cancel-picture", [this] { Close(); });
+}
+
+void ScreenshotUI::OnUpdate() {
+    if (RuntimeEditorPlayMode::IsPlayModeActive()) Abandon();
+    else if (!TopModal()) TakeBackKey();
+}
+
+void ScreenshotUI::Describe(Type<ScreenshotUI>& t) { t.Name("KRB.OnlineLevelStore.ScreenshotUI").Base<StoreDialog>(); }
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <span>
+
+#include "game/online/levels/community_level_prop.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace KRB::OnlineLevelStore {
+
+// Pictures of what is being edited, without the editor's grid and markers. As a dialog it is a bar that waits while the player
+// looks for a good view; the editor works meanwhile.
+class ScreenshotUI final : public StoreDialog {
+public:
+    // The menu steps aside. A test drive closes both: what it knocks over must not be saved.
+    static void Open(StoreDialog& menu, std::function<void()> onConfirm);
+    static void Abandon();  // closes the bar, if it is open, and its menu
+
+    // For the next save. A level as the editor's camera sees it; a pack's objects alone, from there or from a corner.
+    static void TakeScreenshot(PublishedLevel&);
+    static void TakeScreenshot(CommunityLevelProp&, std::span<const engine::Ref<engine::SceneObject>>, bool useActiveCamera);
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<ScreenshotUI>&);
+
+private:
+    void Fill() override;
+    bool IsModal() const override { return false; }
+
+    engine::Ref<StoreDialog> menu_;
+    std::function<void()> OnConfirm;
+};
+
+}  // namespace KRB::OnlineLevelStore

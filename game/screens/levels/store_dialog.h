@@ -1,0 +1,60 @@
+#pragma once
+
+#include "game/framework/localization/language_key.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/online/levels/published_level.h"
+
+namespace game {
+class GameModeBase;
+}
+
+namespace KRB::OnlineLevelStore {
+
+using HeldLevel = std::shared_ptr<PublishedLevel>;
+
+bool HasBackend();
+bool RequireBackend();             // false: there is none, and the player has been told
+engine::Task<bool> RequireUser();  // asks him to sign in, if he has not
+
+void ShowUploadFailure(const Response<>&, const LanguageKey& aborted, const LanguageKey& nameExists,
+                       std::string_view details);
+engine::Task<bool> Confirm(LanguageKey question, engine::Cancel);
+
+// What the screens of the store share. Each lies in "UI/store/" under its name, and goes with the game's mode.
+class StoreDialog : public UXMLDialog {
+public:
+    void StepAsideFor(UXMLDialog& next);  // until that one is gone
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<StoreDialog>&);
+
+protected:
+    virtual void Fill() = 0;  // the document is there
+
+    // By name. The document must have them.
+    template <class T = doc::Element> T& Part(std::string_view name) const {
+        const auto found = Root()->Find<T>(name);
+        if (!found) throw engine::ArgumentError("The document has no " + std::string(name), "name");
+        return *found;
+    }
+    void OnClick(std::string_view button, std::function<void()>);
+    void Write(std::string_view name, const LanguageKey&) const;
+    void WriteRaw(std::string_view name, std::string_view text) const;  // a stranger's: tags show as letters
+    void ShowPart(std::string_view name, bool shown) const;
+
+    bool IsGone() const { return IsDestroyed() || IsClosing() || !IsWired(); }  // ask after every wait
+    engine::Task<bool> SignIn();                                                // steps aside for the login menu
+
+    std::string UxmlResourcePath() const override;
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element&) override;
+    void OnWired() override;
+
+private:
+    std::weak_ptr<GameModeBase> mode_;
+    std::optional<engine::Ref<UXMLDialog>> next_;
+    std::weak_ptr<doc::Element> focusBeforeNext_;
+};
+
+}  // namespace KRB::OnlineLevelStore

@@ -1,0 +1,42 @@
+#include "game/screens/menus/camera_wave.h"
+
+#include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+
+using namespace engine;
+
+namespace game {
+
+void CameraWave::OnAwake() {
+    seed = Random::Shared().Range(0.f, 1.f);
+    PositionStrength = GetTransform().LocalPosition();
+    RotationStrength = GetTransform().LocalRotation().Angles();
+}
+
+void CameraWave::Configure(Vec3 anchorPos, Vec3 anchorEuler, float position, float rotation) {
+    PositionStrength = anchorPos;
+    RotationStrength = anchorEuler;
+    positionAmplitude = position;
+    rotationAmplitude = rotation;
+    Active = true;
+    Apply();
+}
+
+void CameraWave::Apply() {
+    const auto drift = [this](float row, float frequency) {
+        const auto along = [&](float axis) { return Noise(seed + row + axis, float(Time::Now()) * frequency) - 0.75f; };
+        return Vec3{along(0), along(1), along(2)};
+    };
+    GetTransform().SetPosition(PositionStrength + drift(0, PositionFrequency) * positionAmplitude);
+    GetTransform().SetLocalRotation(Quat::Euler(RotationStrength + drift(3, RotationFrequency) * rotationAmplitude));
+}
+
+void CameraWave::OnLateUpdate() {
+    if (Active) Apply();
+}
+
+void CameraWave::Describe(Type<CameraWave>& t) { t.Name("CameraWave").Base<Behaviour>(); }
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_dialog.h"
+
+namespace game {
+
+// The choice of one of the five championships, with what the player has won in each. It does not close itself, and the back
+// key is for the caller to hear.
+class ChampionshipSelectMenu final : public UXMLDialog {
+public:
+    // Championships count from 1.
+    static ChampionshipSelectMenu& Open(int championship, std::function<void(int)> onStart, std::function<void()> onBack);
+
+    void Next();  // both go round
+    void Previous();
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<ChampionshipSelectMenu>&);
+
+private:
+    int PanelSortingOrder() const override { return 30000; }
+    bool IsModal() const override { return false; }
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+
+    void AddRow(doc::Element& rail, int position);
+    void Select(int position);  // from 0
+
+    std::function<void(int)> _onStart;
+    std::function<void()> _onBack;
+    int _selected = 0;
+    MenuKeys keys;
+};
+
+}  // namespace game

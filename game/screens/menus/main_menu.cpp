@@ -1,0 +1,109 @@
+#include "game/screens/menus/main_menu.h"
+
+#include <fmt/format.h>
+
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/document.h"
+#include "game/data/store/database.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/disable_legacy_ui.h"
+#include "game/screens/menus/mode_toggle_config.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kSortingOrder = 100;
+
+MainMenu* MainMenu::Instance() { return Find::First<MainMenu>(); }
+
+bool MainMenu::ToggleEnabled(int index) { return Config::Get<ModeToggleConfig>().GetToggleData(index); }
+
+doc::PanelSettings* MainMenu::CreatePanelSettings() { return &FrontEndPanel(kSortingOrder); }
+
+bool MainMenu::WireUI(doc::Element& root) {
+    if (!root.Find("main-menu")) return false;
+    for (const auto& button : root.FindAll<doc::Button>()) WireClick(button, [this, name = button->Name()] { Send(name); });
+    FocusFollowsMouse(root);
+    stepsAside =
+        DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool aside) { OnWantsDisableLegacyUIChanged(aside); });
+    languageChanged = Language::OnLanguageChanged.Add([this](LanguageId) {
+        if (IsWired()) RelocalizeTree(*Root());
+    });
+    root.Class("aside", DisableLegacyUI::WantsDisableLegacyUI());
+    SoundManager::StopCashTick();
+    return true;
+}
+
+void MainMenu::OnWantsDisableLegacyUIChanged(bool disableLegacyUI) {
+    if (IsWired()) Root()->Class("aside", disableLegacyUI);
+}
+
+void MainMenu::Send(std::string_view command) const {
+    if (MenuButton && ScreenIsFree()) MenuButton(command);
+}
+
+// ---- What it shows
+
+void MainMenu::ShowPage(Page next) {
+    page = next;
+    doc::Element& root = *Root();
+    ShowElement(root, "mainMenuCanvas", page == Page::Showroom);
+    ShowElement(root, "playMenuCanvas", page == Page::Play);
+    ShowElement(root, "orbitCanvas", page == Page::Orbit);
+    if (ScreenIsFree()) StepFocus(root, 0);
+}
+
+void MainMenu::ShowTruck(const TruckFacts& truck) {
+    doc::Element& root = *Root();
+    root.Find<doc::Label>("truck_name")->SetMarkup(false);  // players name their painted trucks
+    WriteText(root, "truck_name", truck.name);
+    WriteText(root, "truck_place", fmt::format("{} / {}", truck.place + 1, truck.listed));
+    WriteText(root, "truckCollectionAmount",
+              fmt::format("<color=white>{0}</color>/{1}", truck.ownedTrucks, truck.allTrucks));
+    WriteText(root, "power", std::to_string(truck.horsePower));
+    WriteText(root, "max_power", fmt::format("/ {}", truck.maxHorsePower));
+    root.Find("statHorsePower")->Inline().Width(doc::Percent(100.f * float(truck.horsePower) / float(truck.maxHorsePower)));
+
+    WriteText(root, "txtPrice", truck.price);
+    root.Find("buyPanel")->Class("too-dear", !truck.affordable);
+    ShowElement(root, "main", truck.owned);
+    ShowElement(root, "buyPanel", !truck.owned);
+    ShowElement(root, "owned", truck.owned);
+    if (ScreenIsFree()) StepFocus(root, 0);
+}
+
+void MainMenu::ShowBuyBack(bool shown) { ShowElement(*Root(), "btnBuyBack", shown); }
+
+void MainMenu::ShowFirstPurchase() {
+    for (const auto& element : Root()->FindAll({}, "after-first-purchase")) element->Class("hidden");
+    ShowElement(*Root(), "first_purchase", true);
+}
+
+void MainMenu::ShowCash() {
+    const int cash = Database::profile ? Database::profile->cash() : 0;
+    if (std::exchange(shownCash, cash) != cash) WriteText(*Root(), "cash", CashText(cash));
+}
+
+// ---- Keys
+
+void MainMenu::OnUpdate() {
+    if (!IsWired()) return;
+    ShowCash();
+    doc::Element& root = *Root();
+    ShowKeyHints(root);
+    const MenuKeys::Step step = keys.Read();
+    if (page == Page::None || !ScreenIsFree()) return;
+
+    const int turn = page == Page::Showroom ? step.right + Swipe() : 0;
+    const int places = page == Page::Showroom ? step.down : step.down + step.right;
+    if (turn) Send(turn > 0 ? "btnNext" : "btnPrev");
+    else if (places || !root.OnPanel()->Focused()) StepFocus(root, places);
+}
+
+void MainMenu::Describe(Type<MainMenu>& t) { t.Name("MainMenu").Base<UXMLController>(); }
+
+}  // namespace game

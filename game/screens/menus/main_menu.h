@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What lies over the showroom: the template "ui_main_menu". It shows what its mode tells it, once it IsWired, and decides
+// nothing: each button sends its name, left and right send those of the arrows.
+class MainMenu final : public UXMLController {
+public:
+    enum class Page { None, Showroom, Play, Orbit };
+
+    struct TruckFacts {
+        std::string name;
+        bool owned = false;
+        std::string price;  // empty: not for cash
+        bool affordable = false;
+        int horsePower = 0, maxHorsePower = 1;
+        int place = 0, listed = 0;           // in the carousel, from 0
+        int ownedTrucks = 0, allTrucks = 0;  // of the catalogue
+    };
+
+    static MainMenu* Instance();  // nullptr: there is none
+
+    std::function<void(std::string_view command)> MenuButton;
+
+    void ShowPage(Page);
+    void ShowPlayMenu(bool shown) { ShowPage(shown ? Page::Play : Page::Showroom); }
+    void ShowTruck(const TruckFacts&);
+    void ShowBuyBack(bool);
+    void ShowFirstPurchase();  // nothing that leads away from buying a truck
+
+    static bool ToggleEnabled(int index);  // see ModeToggleConfig
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<MainMenu>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element& root) override;
+    void OnWantsDisableLegacyUIChanged(bool disableLegacyUI);
+    void Send(std::string_view command) const;
+    void ShowCash();
+
+    Page page = Page::None;
+    MenuKeys keys;
+    int shownCash = -1;
+    engine::Subscription stepsAside, languageChanged;
+};
+
+}  // namespace game

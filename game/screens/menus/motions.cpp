@@ -1,0 +1,99 @@
+#include "game/screens/menus/motions.h"
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/input/input.h"
+#include "engine/render/camera.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/tween.h"
+
+using namespace engine;
+
+namespace game {
+
+// ---- By themselves
+
+void RotateObject::OnStart() { _initialRotation = GetTransform().Rotation(); }
+void RotateObject::OnUpdate() { Turn(Time::Delta()); }
+void RotateObject::PreviewUpdate() { Turn(Time::UnscaledDelta()); }
+void RotateObject::PreviewReset() { GetTransform().SetRotation(_initialRotation); }
+
+void RotateObject::Turn(float seconds) const {
+    const Quat step = Quat::Euler(direction * (speed * seconds)), now = GetTransform().Rotation();
+    GetTransform().SetRotation(inWorld ? step * now : now * step);
+}
+
+void RotateUserProfile::OnUpdate() {
+    GetTransform().SetLocalRotation(GetTransform().LocalRotation() *
+                                    Quat::Euler({0, rotationsPerMinute * 6 * Time::Delta(), 0}));
+}
+
+void BillboardYLocked::OnLateUpdate() {
+    const Camera* const camera = Camera::Main();
+    if (!camera) return;
+    const Vec3 away = (GetTransform().Position() - camera->GetTransform().Position()) * Vec3{1, 0, 1};
+    if (Length(away) >= 0.01f) GetTransform().SetRotation(Quat::Look(away));
+}
+
+// ---- By hand
+
+void ModelSpin::FollowFinger() {
+    const auto fingers = Input::Touches();
+    if (fingers.size() != 1) return;
+    const Touch& finger = fingers[0];
+    touchSpinActive = true;
+    if (finger.phase == TouchPhase::Moved) staticTouchCount = 0, rotationSpeed = finger.delta * rotationRate;
+    if (finger.phase == TouchPhase::Stationary) touchSpinActive = ++staticTouchCount <= 1;
+    if (finger.phase == TouchPhase::Ended) touchSpinActive = std::exchange(staticTouchCount, 0) == 0;
+}
+
+void ModelSpin::OnUpdate() {
+    FollowFinger();
+    if (!touchSpinActive) return;
+    GetTransform().SetRotation(Quat::Euler({rotationSpeed.y, rotationSpeed.x, 0}) * GetTransform().Rotation());
+    rotationSpeed *= rotationDampening;
+    touchSpinActive = std::max(rotationSpeed.x * rotationSpeed.x, rotationSpeed.y * rotationSpeed.y) >= 0.05f;
+}
+
+void ItemSwiper::OnStart() { panelLocation = GetTransform().LocalPosition(); }
+
+void ItemSwiper::OnDrag(ui::canvas::PointerEvent& drag) {
+    GetTransform().SetLocalPosition(panelLocation + Vec3{drag.position.x - drag.pressPosition.x, 0, 0});
+}
+
+void ItemSwiper::OnEndDrag(ui::canvas::PointerEvent&) {
+    const float now = GetTransform().LocalPosition().x;
+    const auto nearest =
+        std::ranges::min_element(items, {}, [now](const auto& item) { return std::abs(now + item->LocalPosition().x); });
+    if (nearest != items.end()) panelLocation.x = -(*nearest)->LocalPosition().x;
+    ui::MoveTo(GetTransform(), panelLocation, {.seconds = 0.3f});
+}
+
+void RotateObject::Describe(Type<RotateObject>& t) {
+    t.Name("RotateObject").Base<Behaviour>();
+    t.Field("direction", &RotateObject::direction);
+    t.Field("speed", &RotateObject::speed);
+    t.Field("inWorld", &RotateObject::inWorld);
+}
+
+void RotateUserProfile::Describe(Type<RotateUserProfile>& t) {
+    t.Name("RotateUserProfile").Base<Behaviour>();
+    t.Field("rotationsPerMinute", &RotateUserProfile::rotationsPerMinute);
+}
+
+void BillboardYLocked::Describe(Type<BillboardYLocked>& t) { t.Name("BillboardYLocked").Base<Behaviour>(); }
+
+void ModelSpin::Describe(Type<ModelSpin>& t) {
+    t.Name("ModelSpin").Base<Behaviour>();
+    t.Field("rotationRate", &ModelSpin::rotationRate);
+    t.Field("rotationDampening", &ModelSpin::rotationDampening);
+}
+
+void ItemSwiper::Describe(Type<ItemSwiper>& t) {
+    t.Name("ItemSwiper").Base<Behaviour>();
+    t.Field("items", &ItemSwiper::items);
+}
+
+}  // namespace game

@@ -1,0 +1,140 @@
+#include "game/screens/popups/game_popups.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/assets/preferences.h"
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/framework/ui/disable_legacy_ui.h"
+#include "game/framework/ui/screens/new_content_popup.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/popups/league_podiums.h"
+#include "game/screens/social/app_review.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game::GamePopups {
+namespace {
+
+constexpr const char* kTotalPlaytime = "APP_REVIEW_FIRST_10_MINUTES_TOTAL_PLAYTIME";
+constexpr float kSpacing = 300;  // seconds of racing between two popups
+
+struct Session {
+    float lastPopupShownAtGameplayTime = 0;
+    double unsavedSince = 0;  // real seconds: the time played before is in the stored total
+    bool hasInitialized = false;
+    Subscription quitting, focus;
+} session;
+
+const StartupHook forget{Startup::Earliest, [] { session = {}; }};
+
+// ---- The time played
+
+float TotalPlaytime() { return Preferences::Float(kTotalPlaytime) + float(Time::Real() - session.unsavedSince); }
+
+void SavePlaytime() {
+    const double added = Time::Real() - session.unsavedSince;
+    if (added <= 0) return;
+    const float total = TotalPlaytime();
+    Preferences::Set(kTotalPlaytime, total);
+    Preferences::Save();
+    session.unsavedSince += added;
+    Log::Info(fmt::format("[POPUP_TIMING] Saved playtime. New time: {0}s, Total: {1}s", float(added), total));
+}
+
+void OnApplicationFocusChanged(bool focused) {
+    if (focused) session.unsavedSince = Time::Real();
+    else SavePlaytime();
+}
+
+void Initialize() {
+    if (std::exchange(session.hasInitialized, true)) return;
+    session.unsavedSince = Time::Real();
+    session.quitting = Lifecycle::Quitting.Add(&SavePlaytime);
+    session.focus = Lifecycle::Focused.Add(&OnApplicationFocusChanged);
+}
+
+// ---- The popups. Each tells whether it was shown.
+
+bool AskForReviewOnce(const char* askedKey, const std::string& logLine) {
+    if (Preferences::Int(askedKey) != 0) return false;
+    Log::Info(logLine);
+    Preferences::Set(askedKey, 1);
+    Preferences::Save();
+    AppReview::StartReview();
+    return true;
+}
+
+bool ShowReviewAfterTenMinutes() {
+    const float total = TotalPlaytime();
+    return total >= 600 &&
+           AskForReviewOnce(
+               "APP_REVIEW_FIRST_10_MINUTES_HAS_CLAIMED",
+               fmt::format("[POPUP_TIMING] Showing App Review (10 minutes) popup. Total playtime: {0}s", total));
+}
+
+bool ShowReviewAfterWins() {
+    return Preferences::Int("TOP_3_WINS") != 0 &&
+           AskForReviewOnce("APP_REVIEW_SHOWN", "[POPUP_TIMING] Showing App Review (3 wins) popup");
+}
+
+bool ShowNewTrucks() {
+    constexpr int kFirstAnnounced = 96;
+    const Version seen(Database::profile->latestTruckSeenVersion);
+    const auto isNews = [&](const TruckAsset* truck) { return truck->IsNew(seen) && !truck->isLivery; };
+    if (std::ranges::none_of(Database::UnseenTrucks(kFirstAnnounced), isNews)) return false;
+    Log::Info("[POPUP_TIMING] Showing New Trucks popup");
+    MarkTrucksAnnounced();
+    GameModeMainMenu::Instance->OpenTruckCollection(TruckSort::Newest);
+    Generator::UI::Info("New trucks have been added!");
+    return true;
+}
+
+bool ShowWhatsNew() {
+    constexpr const char* kPages = "UI/ui_popup_truck_designer";  // a release without news has none
+    const int revision = Version::Application().Revision;
+    if (Preferences::Int("CHANGESET", -1) == revision || !Assets::Load<SceneObject>(kPages)) return false;
+    Log::Info("[POPUP_TIMING] Showing What's New popup");
+    const auto token = std::make_shared<TokenBucket::Token>(DisableLegacyUI::DisableUI());
+    NewContentMultiPageVideoPreviewPopupUI::Create(kPages, {}, [token] { token->Dispose(); });
+    Preferences::Set("CHANGESET", revision);
+    return true;
+}
+
+// He may have gone on while the server was asked.
+bool IsInShowroom() {
+    return GameModeMainMenu::Instance && GameModeMainMenu::Instance->ShowsTrucks() &&
+           Preferences::Has("FIRST_LOAD_COMPLETE");
+}
+
+}  // namespace
+
+void MarkTrucksAnnounced() {
+    int latest = 0;
+    for (const TruckAsset* truck : Database::GetTrucks())
+        if (!truck->isLivery) latest = std::max(latest, truck->OID);
+    Preferences::Set("LATEST_TRUCK_SHOWN", latest);
+    Preferences::Save();
+}
+
+void NotePopupShown() { session.lastPopupShownAtGameplayTime = GameModeMachine::GameplaySessionTime(); }
+
+Task<> Show() {
+    Initialize();
+    const float raced = GameModeMachine::GameplaySessionTime();
+    if (raced > 0 && raced - session.lastPopupShownAtGameplayTime < kSpacing) co_return;
+    co_await Frames(5);
+    bool shown = co_await ShowCompletedLeaguePopups();
+    if (!shown && IsInShowroom())
+        shown = ShowReviewAfterTenMinutes() || ShowReviewAfterWins() || ShowNewTrucks() || ShowWhatsNew();
+    if (shown) session.lastPopupShownAtGameplayTime = raced;
+}
+
+}  // namespace game::GamePopups

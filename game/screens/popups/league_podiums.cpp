@@ -1,0 +1,204 @@
+#include "game/screens/popups/league_podiums.h"
+
+#include <fmt/ranges.h>
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <ranges>
+
+#include "engine/assets/preferences.h"
+#include "engine/core/lifecycle.h"
+#include "engine/scene/find.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/panels/login_menu.h"
+#include "game/screens/popups/game_popups.h"
+#include "game/screens/popups/level_group_completed_dialog.h"
+
+using namespace engine;
+using KRB::OnlineLevelStore::LevelGroup;
+
+namespace game::GamePopups {
+namespace {
+
+using Ms = int64_t;  // since 1970
+using Rewards = std::optional<std::vector<Parse::Data>>;
+
+constexpr Ms kDay = 86'400'000;
+constexpr Ms PodiumCheckTimeUtc = 3'600'000;  // of a day: the server has counted by then
+
+struct Podiums {
+    std::string leaguePopupsShownForUserId, leaguePodiumFetchUserId;
+    Promise<Rewards> leaguePodiumFetch;
+    Ms leaguePodiumFetchStartedMs = 0;
+    bool leaguePopupsInFlight = false;
+    Subscription loggedIn;
+};
+std::optional<Podiums> podiums;
+
+std::string UserId() {
+    const auto user = ParseAccountAPI::User();
+    return user ? user->Id() : std::string();
+}
+
+// ---- When to ask
+
+std::string PodiumChecksKey(const std::string& user) { return "LEAGUE_PODIUM_CHECKS_" + user; }
+std::string LastPodiumFetchKey(const std::string& user) { return "LEAGUE_PODIUM_LAST_FETCH_" + user; }
+std::string UnclaimedPodiumKey(const std::string& user) { return "LEAGUE_PODIUM_UNCLAIMED_" + user; }
+
+Ms ToMs(DateTime moment) { return std::llround(moment.UnixSeconds() * 1000); }
+Ms Now() { return ToMs(DateTime::Now()); }
+Ms PodiumDay(Ms moment) { return (moment - PodiumCheckTimeUtc) / kDay; }
+
+Ms ParseMs(std::string_view text) {
+    Ms moment = 0;
+    const auto [end, failure] = std::from_chars(text.begin(), text.end(), moment);
+    return failure == std::errc() && end == text.end() && moment > 0 ? moment : 0;
+}
+
+std::vector<Ms> LoadChecks(const std::string& user) {
+    const std::string stored = Preferences::Text(PodiumChecksKey(user));
+    std::vector<Ms> checks;
+    for (const auto item : std::views::split(stored, ',')) checks.push_back(ParseMs(std::string_view(item)));
+    return checks;
+}
+
+void StoreChecks(const std::string& user, const std::vector<Ms>& checks) {
+    if (checks.empty()) Preferences::Delete(PodiumChecksKey(user));
+    else Preferences::Set(PodiumChecksKey(user), fmt::to_string(fmt::join(checks, ",")));
+    Preferences::Save();
+}
+
+void AddPodiumCheck(const std::string& user, Ms moment) {
+    std::vector<Ms> checks = LoadChecks(user);
+    if (std::ranges::count(checks, moment)) return;
+    checks.push_back(moment);
+    StoreChecks(user, checks);
+}
+
+bool IsFetchDue(const std::string& user, Ms now) {
+    if (Preferences::Int(UnclaimedPodiumKey(user)) == 1) return true;
+    return std::ranges::any_of(LoadChecks(user), [=](Ms check) { return check <= now; }) &&
+           PodiumDay(ParseMs(Preferences::Text(LastPodiumFetchKey(user)))) != PodiumDay(now);
+}
+
+// ---- Asking
+
+Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
+    constexpr double kPatience = 30;
+    const CancelSource limit({}, kPatience);
+    Parse::Map parameters{{"withCardInfo", true}};
+    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>(
+        "GetUnclaimedLeaguePodiums", std::move(parameters), limit.Token(), CloudFuncOptions::None, {.timeout = kPatience});
+    const Parse::Map& found = answer.Value();
+    if (!found.Has("rewards")) {
+        if (podiums->leaguePodiumFetchUserId == user) podiums->leaguePodiumFetchUserId.clear();  // the next one tries again
+        result.TrySet({});
+        co_return;
+    }
+    Preferences::Set(LastPodiumFetchKey(user), std::to_string(started));
+    Preferences::Save();
+    for (const Parse::Data& entry : found["rewards"].List())
+        if (const auto league = entry["levelGroup"].As<LevelGroup>(); league && found["cards"][league->Id()])
+            league->Card = LevelGroup::CardFrom(found["cards"][league->Id()]);
+    result.TrySet(found["rewards"].GetKind() == Parse::Data::Kind::List ? Rewards(found["rewards"].List()) : Rewards());
+}
+
+std::optional<Promise<Rewards>> EnsureLeaguePodiumFetch() {
+    const std::string user = UserId();
+    if (user.empty()) return {};
+    if (podiums->leaguePodiumFetchUserId == user) return podiums->leaguePodiumFetch;
+    const Ms now = Now();
+    if (!IsFetchDue(user, now)) return {};
+    podiums->leaguePodiumFetchUserId = user;
+    podiums->leaguePodiumFetchStartedMs = now;
+    podiums->leaguePodiumFetch = {};
+    Fetch(user, now, podiums->leaguePodiumFetch).Forget();
+    return podiums->leaguePodiumFetch;
+}
+
+Task<Rewards> AwaitRewards() {
+    const auto fetch = EnsureLeaguePodiumFetch();
+    if (!fetch) co_return Rewards();
+    if (!fetch->Done()) DialogUtil::SpinnerForTask({"Loading..."}, Awaited(*fetch));
+    co_return co_await *fetch;
+}
+
+// ---- Showing
+
+Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
+    bool shown = false, allClaimed = true;
+    for (const Parse::Data& entry : rewards) {
+        if (UserId() != user) {
+            allClaimed = false;
+            break;
+        }
+        const auto league = entry["levelGroup"].As<LevelGroup>();
+        if (!league || !entry["rank"]) continue;
+        if (entry["rotationEnd"]) league->CompletedRotationEndUtc = DateTime::FromUnix(entry["rotationEnd"].Number() / 1000);
+        league->CompletedRotationDays = entry["rotationDays"].Int();
+        const auto dialog = LevelGroupCompletedDialog::Open(league, entry["rank"].Int(), entry["rotationStart"].Long());
+        if (dialog) allClaimed &= co_await *dialog, shown = true;
+        else allClaimed = false;
+    }
+    if (allClaimed) Preferences::Delete(UnclaimedPodiumKey(user));
+    else Preferences::Set(UnclaimedPodiumKey(user), 1);
+    Preferences::Save();
+    co_return shown;
+}
+
+bool IsInMainMenu() { return GameModeMainMenu::Instance && GameModeMainMenu::Instance->IsOpen(); }
+
+Task<> ShowAfterLogin() {
+    PrefetchCompletedLeaguePodiums();
+    while (Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
+    if (!IsInMainMenu()) co_return;
+    if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
+}
+
+// He may have raced on another machine.
+void HandleLogin() {
+    if (UserId().empty()) return;
+    AddPodiumCheck(UserId(), Now());
+    if (IsInMainMenu()) ShowAfterLogin().Forget();
+}
+
+void RegisterLoginPodiumCheck() { podiums.emplace().loggedIn = ParseAccountAPI::OnLogin.Add(&HandleLogin); }
+const StartupHook registering{Startup::BeforeFirstScene, &RegisterLoginPodiumCheck};
+
+}  // namespace
+
+void RecordLeagueRun(const LevelGroup& league) {
+    const auto reset = LevelGroup::NextResetAfter(false, league.RotationPeriodDays, league.RotationAnchor);
+    if (!reset || UserId().empty()) return;
+    const Ms sameDay = ToMs(*reset) / kDay * kDay + PodiumCheckTimeUtc;
+    AddPodiumCheck(UserId(), sameDay < ToMs(*reset) ? sameDay + kDay : sameDay);
+}
+
+bool HasUnendedLeagueRun() {
+    return !UserId().empty() && std::ranges::any_of(LoadChecks(UserId()), [now = Now()](Ms check) { return check > now; });
+}
+
+void PrefetchCompletedLeaguePodiums() { EnsureLeaguePodiumFetch(); }
+
+Task<bool> ShowCompletedLeaguePopups() {
+    const std::string user = UserId();
+    if (podiums->leaguePopupsInFlight || user.empty() || podiums->leaguePopupsShownForUserId == user) co_return false;
+    struct InFlight {
+        InFlight() { podiums->leaguePopupsInFlight = true; }
+        ~InFlight() { podiums->leaguePopupsInFlight = false; }
+    } const inFlight;
+
+    Rewards rewards = co_await AwaitRewards();
+    if (!rewards || UserId() != user) co_return false;
+    podiums->leaguePopupsShownForUserId = user;
+    std::vector<Ms> checks = LoadChecks(user);
+    std::erase_if(checks, [](Ms check) { return check <= podiums->leaguePodiumFetchStartedMs; });
+    StoreChecks(user, checks);
+    co_return co_await ShowPodiums(user, *std::move(rewards));
+}
+
+}  // namespace game::GamePopups

@@ -1,0 +1,129 @@
+#include "game/screens/post_run/post_run_screen.h"
+
+#include "engine/core/log.h"
+#include "engine/render/texture.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/basics.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/factory/cameras.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/disable_legacy_ui.h"
+#include "game/framework/ui/menu.h"
+#include "game/replay/library/replay_library.h"
+#include "game/replay/session/replay_session.h"
+#include "game/replay/viewer/replay_viewer.h"
+#include "game/screens/social/share_photo.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+using game::Generator::Cameras;
+
+namespace game {
+
+void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, const std::vector<Menu*>& photoMenus) {
+    Menu::ToggleOff({photoMenus.begin(), photoMenus.end()});
+    GameModeMachine::Pause(true, false);
+
+    PostRunScreen& screen = Spawn<PostRunScreen>();
+    _instance = &screen;
+    screen._onDone = std::move(onDone);
+    screen._rotate = &orbit;
+    if (const CameraBase* current = Cameras::CurrentCamera()) screen._previousCamera = current->displayName;
+    screen._hideDriveHud = DisableLegacyUI::DisableUI();
+    screen._photoMenus.assign(photoMenus.begin(), photoMenus.end());
+    screen.ShowPhotoMenus(false);
+
+    orbit.lookAtOffset = {0, -1, 0};  // the truck stands above the buttons
+    Cameras::EnableCamera(orbit.displayName);
+    orbit.Reset();
+}
+
+void PostRunScreen::Dismiss() {
+    if (_instance) _instance->Close();
+}
+
+bool PostRunScreen::WireUI(doc::Element& root) {
+    const auto dialog = root.Find("dialog");
+    if (!dialog) return false;
+    LocalizeTree(root);
+    dialog->Class("no-replay", !ReplaySession::CanWatch());
+    if (ReplaySession::CanWatch()) ShowReplay(root);
+    WireClick(root.Find<doc::Button>("watch-btn"), [] { SoundManager::Play("TAP"), ReplayViewer::Play(); });
+    WireClick(root.Find<doc::Button>("photo-btn"), [this] { SharePhotoAsync().Forget(); });
+    WireClick(root.Find<doc::Button>("done-btn"), [this] { Done(); });
+    dialog->Class("hidden", false);
+    return true;
+}
+
+void PostRunScreen::ShowReplay(doc::Element& root) {
+    const ReplayRecording& run = *ReplaySession::LastRecording();
+    root.Find<doc::Label>("replay-level")->Set(run.Meta.LevelName);
+    root.Find<doc::Label>("replay-duration")->Set(ReplayLibrary::FormatDuration(run.Duration()));
+    if (Texture* thumbnail = ReplayLibrary::DecodeThumbnail(ReplaySession::LastThumbnail())) {
+        TrackDispose(*thumbnail);
+        root.Find("replay-thumb")->Inline().BackgroundImage(doc::Picture(thumbnail));
+    }
+}
+
+void PostRunScreen::OnWired() {
+    UXMLDialog::OnWired();
+    FindElement("done-btn")->Focus();
+}
+
+void PostRunScreen::OnUnwire() {
+    _hideDriveHud.Dispose();
+    if (_instance == this) _instance = {};
+    UXMLDialog::OnUnwire();
+}
+
+// ---- The photo
+
+void PostRunScreen::ShowPhotoMenus(bool shown) const {
+    for (const Ref<Menu>& menu : _photoMenus)
+        if (menu) menu->SetVisibility(shown);
+}
+
+void PostRunScreen::PoseForPhoto(bool posing) {
+    FindElement("watermark")->Class("hidden", !posing);
+    ShowPhotoMenus(posing);
+    if (!posing) FindElement("done-btn")->Focus();
+}
+
+Task<> PostRunScreen::SharePhotoAsync() {
+    const Ref<PostRunScreen> self = this;
+    SoundManager::Play("TAP");
+    Hide();
+    bool shared = false;
+    try {
+        shared = co_await SharePhoto::ShareScreenAsync();
+    } catch (const std::exception&) {
+        Log::Exception(std::current_exception());
+    }
+    if (!self || IsClosing()) co_return;
+    Show();  // whatever happened: the game is paused, and only this screen leads on
+    if (!shared) DialogUtil::ShowInfoDialog({"photo_not_shared", "The photo could not be saved."});
+}
+
+// ---- Going on
+
+void PostRunScreen::Done() {
+    if (IsClosing()) return;
+    SoundManager::Play("TAP");
+    Close();
+    _hideDriveHud.Dispose();
+    ShowPhotoMenus(true);
+    if (_onDone) _onDone();
+    if (_rotate) {
+        _rotate->lookAtOffset = {};
+        _rotate->Reset();
+    }
+    GameModeMachine::Pause(false);
+    Menu::ToggleOn();
+    Cameras::EnableCamera(_previousCamera);
+}
+
+void PostRunScreen::Describe(Type<PostRunScreen>& t) { t.Name("PostRunScreen").Base<UXMLDialog>(); }
+
+}  // namespace game

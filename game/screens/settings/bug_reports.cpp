@@ -1,0 +1,129 @@
+#include "game/screens/settings/bug_reports.h"
+
+#include <fmt/format.h>
+#include <optional>
+
+#include "engine/app/application.h"
+#include "engine/app/desktop.h"
+#include "engine/assets/files.h"
+#include "engine/assets/zip.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "engine/render/graphics.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/controls.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/framework/core/version.h"
+#include "game/framework/io/sharp_zip.h"
+#include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/engine_id.h"
+#include "game/framework/util/time_texts.h"
+#include "game/framework/util/words.h"
+
+using namespace engine;
+using game::FirebaseAnalyticsUtility::LogCurrentScreen;
+namespace Database = game::Database;
+
+namespace VYRFramework {
+namespace {
+
+constexpr int kCompression = 5, kJpegQuality = 50;
+
+std::optional<Promise<Bytes>> feedbackScreenshot;
+bool providing = false;
+
+Task<> GetScreenshot(int targetY, Promise<Bytes> jpeg) {
+    try {
+        jpeg.TrySet(WriteJpeg(co_await Graphics::Capture(targetY), kJpegQuality));
+    } catch (...) {
+        jpeg.TryFail(std::current_exception());
+    }
+}
+
+Path PackagePath() {
+    return Application::Info().cache / fmt::format("diagnostic_{}_{}_{}.zip", EngineID::ShortID(),
+                                                   ReplaceInvalidFileNameChars(Version::Application().Full(), "-"),
+                                                   ToFileNameString(DateTime::Now().Local()));
+}
+
+// With its key, whoever gets the archive could read the player's session.
+bool IsNoSecret(const Path& file) { return file.extension() != ".key"; }
+
+Task<> PackAndShare() {
+    std::optional<Bytes> screenshot;
+    if (const auto pending = feedbackScreenshot) screenshot = co_await *pending;
+    const Path package = PackagePath();
+    co_await Workers::Run([screenshot = std::move(screenshot), package] {
+        ZipWriter zip(kCompression);
+        if (screenshot) zip.Add("screenshot.jpg", *screenshot);
+        SharpZip::AddFolder(zip, Application::Info().persistent, &IsNoSecret);
+        Files::Replace(package, zip.Finish());
+    });
+    if (!co_await Desktop::ShareFile(package)) Log::Warning("Failed to share bug report");
+}
+
+}  // namespace
+
+// ---- Feedback
+
+Task<> Bug::ProvideFeedback() {
+    if (std::exchange(providing, true)) co_return;
+    const auto spinner = game::DialogUtil::ShowSpinner(LanguageKey::Raw("Gathering data..."));
+    LogCurrentScreen("providing_feedback");
+    const bool wasOpen = Database::Opened();
+    try {
+        Database::SaveProfile();  // opening the store reads it anew
+        Database::Close();
+        co_await PackAndShare();
+        LogCurrentScreen("providing_feedback_success");
+    } catch (...) {
+        game::DialogUtil::ShowReportableError(std::current_exception(), "ProvideFeedback diagnostic zip/share failed");
+        Log::Exception(std::current_exception());
+        LogCurrentScreen("providing_feedback_fail");
+    }
+    if (wasOpen) Database::Open();
+    spinner->Dispose();
+    providing = false;
+}
+
+void Bug::TakeFeedbackScreenshot(int targetY) { GetScreenshot(targetY, feedbackScreenshot.emplace()).Forget(); }
+void Bug::ClearFeedbackScreenshot() { feedbackScreenshot.reset(); }
+
+// ---- For reports
+
+BugReportAttachment::BugReportAttachment(std::string name, Bytes content)
+    : fileName(std::move(name)), content(std::move(content)) {
+    if (fileName.find_first_not_of(" \t\r\n") == fileName.npos) throw ArgumentError("Expected non-whitespace string.");
+}
+
+std::string AnticipatedErrorInfo::ToString() const {
+    return fmt::format(R"([AnticipatedErrorInfo: severity={} | regex="{}" | display message="{}"])",
+                       Value(m_severity).Text(), m_regex, m_displayMessage);
+}
+
+void Describe(Type<SeverityLevel>& t) {
+    using enum SeverityLevel;
+    t.Name("VYRFramework.SeverityLevel").Value("Ignore", Ignore).Value("Default", Default).Value("Fatal", Fatal);
+}
+
+void AnticipatedErrorInfo::Describe(Type<AnticipatedErrorInfo>& t) {
+    t.Name("VYRFramework.AnticipatedErrorInfo");
+    t.Field("m_regex", &AnticipatedErrorInfo::m_regex);
+    t.Field("m_displayMessage", &AnticipatedErrorInfo::m_displayMessage);
+    t.Field("m_severity", &AnticipatedErrorInfo::m_severity);
+}
+
+void AnticipatedErrorsConfig::Describe(Type<AnticipatedErrorsConfig>& t) {
+    t.Name("VYRFramework.AnticipatedErrorsConfig").Base<Config>();
+    t.Field("errors", &AnticipatedErrorsConfig::errors);
+}
+
+void BugHelpButtonUI::Describe(Type<BugHelpButtonUI>& t) {
+    t.Name("VYRFramework.BugHelpButtonUI").Base<UI>();
+    t.Field("helpButton", &BugHelpButtonUI::helpButton);
+    t.Field("stopRecordButton", &BugHelpButtonUI::stopRecordButton);
+}
+
+}  // namespace VYRFramework

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/screens/settings/option_list.h"
+
+namespace game {
+
+// The rolling credits, the version, and the way to the legal texts. The options step aside while it is open.
+class UIInfo final : public UXMLDialog {
+public:
+    static UIInfo& Create();  // when it is open already, the roll begins anew
+
+    float scrollSpeed = 100;  // panel units a second
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<UIInfo>&);
+
+private:
+    std::string UxmlResourcePath() const override { return "UI/ui_info"; }
+    int PanelSortingOrder() const override { return 2100; }
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
+    bool WireUI(doc::Element& root) override;
+    void OnUnwire() override;
+
+    void Roll();
+
+    doc::Ptr<doc::Element> credits;
+    float risen = 0;  // above the place that the sheet gives the credits
+    MenuKeys keys;
+};
+
+// The tab of the options that leads there.
+class UICreditsRoll final : public UIOptionTab {
+public:
+    void Fill(OptionList&) override;
+};
+
+}  // namespace game

@@ -1,0 +1,135 @@
+#include "game/screens/settings/option_menu.h"
+
+#include "engine/assets/preferences.h"
+#include "engine/input/input.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/document.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/platform/krb_analytics.h"
+#include "game/framework/ui/disable_legacy_ui.h"
+#include "game/screens/settings/info_menu.h"
+#include "game/screens/settings/option_tabs.h"
+#include "game/screens/settings/parental_lock.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr const char* kArea = "settings";
+
+struct UIOptionMenu::Tab {
+    ActiveOptions group;
+    const char* button;  // in the document, which has them in this order
+    std::unique_ptr<UIOptionTab> (*make)();
+};
+
+template <class T> static std::unique_ptr<UIOptionTab> Make() { return std::make_unique<T>(); }
+
+const UIOptionMenu::Tab UIOptionMenu::kTabs[] = {
+    {Gameplay, "gameplayToggle", &Make<UIOptionsGameplay>}, {Controls, "controlsToggle", &Make<UIOptionControls>},
+    {Audio, "audioToggle", &Make<UIOptionSound>},           {Graphics, "graphicsToggle", &Make<UIOptionGraphics>},
+    {Language, "languageToggle", &Make<UIOptionLanguage>},  {Parental, "parentalToggle", &Make<UIOptionParental>},
+    {Credits, "creditsToggle", &Make<UICreditsRoll>},       {Debug, "debugToggle", &Make<UIOptionDebug>},
+};
+
+// ---- Opening and closing
+
+void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
+    bool created = false;
+    auto& menu = Spawn<UIOptionMenu>(&created);
+    if (created) KrbAnalytics::EnterSubArea(kArea);
+    menu.onHide = std::move(onHide);
+    menu.active = active;
+    menu.disableLegacyUiToken = DisableLegacyUI::DisableUI();
+}
+
+void UIOptionMenu::SetActiveMainContainer(bool shown) {
+    if (auto* menu = FindOpen<UIOptionMenu>()) menu->Root()->Class("makes-room", !shown);
+}
+
+bool UIOptionMenu::WireUI(doc::Element& root) {
+    if (!root.Find("tabs")) return false;
+    offered.clear();
+    for (const Tab& each : kTabs) {
+        ShowElement(root, each.button, active & each.group);
+        if (!(active & each.group)) continue;
+        WireClickable(root.Find(each.button), [this, index = offered.size()] {
+            SoundManager::Play("TAP");
+            Choose(index);
+        });
+        offered.push_back(&each);
+    }
+    WireClick(root.Find<doc::Button>("options_back"), [this] {
+        SoundManager::Play("TAP");
+        Close();
+    });
+    FocusFollowsMouse(root);
+    return true;
+}
+
+void UIOptionMenu::OnWired() {
+    UXMLDialog::OnWired();
+    if (!offered.empty()) Choose(0);
+}
+
+void UIOptionMenu::OnUnwire() {
+    UXMLDialog::OnUnwire();
+    KrbAnalytics::ExitSubArea(kArea);
+    tab.reset();
+    Preferences::Save();
+    disableLegacyUiToken.Dispose();
+    if (const auto then = std::exchange(onHide, nullptr)) then();
+}
+
+// ---- Tabs
+
+void UIOptionMenu::Choose(std::size_t index) {
+    if (tab && index == chosen) return;
+    chosen = index;
+    tab.reset();  // before the next one reads what this one stores
+    tab = offered[chosen]->make();
+    for (const Tab* each : offered) Root()->Find(each->button)->Class("is-selected", each == offered[chosen]);
+    FillList();
+    Root()->Find("tabs")->Focus();
+}
+
+void UIOptionMenu::StepTab(int direction) {
+    if (offered.empty()) return;
+    SoundManager::Play("TAP");
+    Choose((chosen + offered.size() + std::size_t(direction)) % offered.size());
+}
+
+void UIOptionMenu::FillList() {
+    shownLanguage = VYRFramework::Language::CurrentLanguage();
+    tab->Fill(list.emplace(Root()->Find("list")));
+    list->Refresh();
+}
+
+// ---- Keys
+
+static int TabKeys() {
+    const auto pressed = [](Key a, Key b) { return int(Input::Pressed(a) || Input::Pressed(b)); };
+    return pressed(Key::E, Key::PadRightShoulder) - pressed(Key::Q, Key::PadLeftShoulder);
+}
+
+void UIOptionMenu::OnUpdate() {
+    if (!IsWired() || !tab) return;
+    doc::Element& root = *Root();
+    ShowKeyHints(root);
+    const MenuKeys::Step step = keys.Read();
+    if (TopModal() != this) return;
+    if (shownLanguage != VYRFramework::Language::CurrentLanguage()) {
+        RelocalizeTree(root);
+        FillList();
+    }
+    if (TakeBackKey()) return;
+    if (const int turn = root.Find("tabs")->Focused() && step.right ? step.right : TabKeys()) StepTab(turn);
+    else if (step.right) list->Step(step.right);
+    else if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);
+}
+
+void UIOptionMenu::Describe(Type<UIOptionMenu>& t) { t.Name("UIOptionMenu").Base<UXMLDialog>(); }
+
+}  // namespace game

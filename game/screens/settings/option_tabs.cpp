@@ -1,0 +1,186 @@
+#include "game/screens/settings/option_tabs.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "engine/assets/preferences.h"
+#include "game/data/store/game_units.h"
+#include "game/data/store/settings.h"
+#include "game/driving/hud/controls.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/framework/core/version.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/localization/localization_service.h"
+#include "game/framework/util/engine_id.h"
+#include "game/shell/jukebox.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+using Database::SetSystemProperty;
+using Setting = Database::SystemPropertyEnum;
+
+// ---- Gameplay
+
+static constexpr const char* WHEEL_MODE_KEY = "WHEEL_MODE_KEY";
+
+void UIOptionsGameplay::ToggleWheelPhysics(bool alternative) {
+    Preferences::Set(WHEEL_MODE_KEY, int(alternative));
+    Wheel::OnWheelPhysicsToggle.Raise(alternative);
+}
+
+void UIOptionsGameplay::Fill(OptionList& list) {
+    list.AddSwitcher(
+        "UNITS", {GameUnits::SelectableNames.begin(), GameUnits::SelectableNames.end()},
+        [] { return int(GameUnits::Preference()); }, [](int units) { GameUnits::SetPreference(GameUnits::Stored(units)); });
+    list.AddToggle("ALTERNATIVE WHEEL PHYSICS", [] { return Preferences::Int(WHEEL_MODE_KEY) == 1; }, &ToggleWheelPhysics);
+}
+
+// ---- Controls
+
+namespace {
+
+struct Scheme {
+    InputMode steering, throttle;
+    const char* label;
+};
+constexpr Scheme kSchemes[] = {
+    // by UIOptionControls::Type
+    {InputMode::Tap, InputMode::Tap, "TAP STEERING"},
+    {InputMode::Joystick, InputMode::Tap, "JOYSTICK STEERING"},
+    {InputMode::Joystick, InputMode::Joystick, "DUAL JOYSTICKS"},
+    {InputMode::Accelerometer, InputMode::Tap, "TILT STEERING"},
+};
+
+// As content/input.json binds them.
+constexpr std::string_view kKeys[][3] = {
+    {"Throttle, brake and reverse", "W and S, or up and down", "Triggers"},
+    {"Steer", "A and D, or left and right", "Left stick"},
+    {"Steer the rear wheels", "Q and E", "Right stick"},
+    {"Back on the wheels", "R", "X"},
+    {"Camera", "C", "Y"},
+    {"Pause", "P, or Escape", "Start"},
+};
+
+}  // namespace
+
+UIOptionControls::Type UIOptionControls::GetCurrentControlType() {
+    const UIControls stored = UIControls::Retrieve();
+    const auto found = std::ranges::find_if(kSchemes, [&](const Scheme& scheme) {
+        return scheme.steering == stored.steeringMode && scheme.throttle == stored.throttleMode;
+    });
+    return found == std::end(kSchemes) ? Type::Tap : Type(found - std::begin(kSchemes));
+}
+
+void UIOptionControls::OnSelectControlType(Type type) {
+    const Scheme& scheme = kSchemes[std::size_t(type)];
+    UIButtonDrive::SetControls(scheme.steering, scheme.throttle);
+    SetSystemProperty(Setting::SteeringMode, int(scheme.steering));
+    SetSystemProperty(Setting::ThrottleMode, int(scheme.throttle));
+}
+
+UIOptionControls::UIOptionControls() : sensitivityValue(UIControls::Retrieve().sensitivity) {}
+
+UIOptionControls::~UIOptionControls() {
+    SetSystemProperty(Setting::SteeringSensitivty, sensitivityValue);
+    const UIControls stored = UIControls::Retrieve();
+    if (InputiPhone::Instance) InputiPhone::Instance->SetSteeringMode(stored.steeringMode, stored.throttleMode);
+}
+
+void UIOptionControls::Fill(OptionList& list) {
+    std::vector<std::string> labels;
+    for (const Scheme& scheme : kSchemes) labels.emplace_back(scheme.label);
+    list.AddSlider(
+        "STEERING SENSITIVITY", [this] { return sensitivityValue; }, [this](float value) { sensitivityValue = value; });
+    list.AddToggle("INVERT REAR STEERING", &InputiPhone::InvertRearSteer, &InputiPhone::SetInvertRearSteer);
+    list.AddSwitcher(
+        "ON-SCREEN CONTROLS", labels, [] { return int(GetCurrentControlType()); },
+        [](int type) { OnSelectControlType(Type(type)); });
+    list.AddToggle(
+        "VIBRATION", [] { return Vibration::vibration; },
+        [](bool on) { SetSystemProperty(Setting::VibrationEnabled, Vibration::vibration = on); });
+    list.AddLine({"", "KEYBOARD", "CONTROLLER"}, true);
+    for (const auto& [what, keys, pad] : kKeys) list.AddLine({what, keys, pad});
+}
+
+// ---- Sound
+
+void UIOptionSound::Fill(OptionList& list) {
+    list.AddSlider("SOUND", &SoundManager::SoundVolume, &SoundManager::SetSoundVolume);
+    list.AddSlider("MUSIC", &SoundManager::MusicVolume, &SoundManager::SetMusicVolume);
+    list.AddButton("SKIP TRACK", &Jukebox::NextTrack, [this] { return OptionList::Localize(currentTrackText); });
+    songChanged = Jukebox::AddHandler([this, &list](Jukebox&, const JukeBoxArgs& song) {
+        currentTrackText = song.title;
+        for (char& letter : currentTrackText) letter = char(std::toupper(static_cast<unsigned char>(letter)));
+        list.Refresh();
+    });
+}
+
+// ---- Graphics
+
+template <class Level>
+void UIOptionGraphics::AddLevel(OptionList& list, std::string_view caption, Level& entry, std::vector<std::string> names) {
+    list.AddSwitcher(
+        caption, std::move(names), [&entry] { return int(entry); },
+        [this, &entry](int level) {
+            entry = Level(level);
+            Quality::Apply(entries.detail, entries.shadow, entries.texture, -1);
+        });
+}
+
+void UIOptionGraphics::Fill(OptionList& list) {
+    AddLevel(list, "DETAIL", entries.detail, {"Low", "Medium", "High", "Best"});
+    AddLevel(list, "SHADOWS", entries.shadow, {"Off", "Low", "Medium", "High"});
+    AddLevel(list, "TEXTURES", entries.texture, {"Quarter", "Half", "Full"});
+    AddLevel(list, "CUSTOM RESOLUTION", entries.resolutionEnabled, {"OFF", "ON"});
+    list.AddSlider(
+        "RESOLUTION", [this] { return entries.resolutionValue; }, [this](float value) { entries.resolutionValue = value; });
+    list.ShowLastWhile([this] { return entries.resolutionEnabled; });
+    list.AddButton(
+        "APPLY", [this] { OnApplyClick(); },
+        [this] { return entries == Entries() ? "" : OptionList::Localize("NOT SAVED YET"); });
+    list.AddButton("CANCEL", [this] { Cancel(); });
+}
+
+void UIOptionGraphics::OnApplyClick() {
+    Quality::SetDetail(entries.detail);
+    Quality::SetShadow(entries.shadow);
+    Quality::SetTexture(entries.texture);
+    Quality::SetResolutionEnabled(entries.resolutionEnabled);
+    Quality::SetResolutionValue(entries.resolutionEnabled ? entries.resolutionValue : 1);
+    entries = {};
+    Quality::Apply();
+}
+
+void UIOptionGraphics::Cancel() {
+    if (std::exchange(entries, {}) != entries) Quality::Apply();
+}
+
+// ---- Language
+
+void UIOptionLanguage::ChangeLanguage(std::string_view isoCode) {
+    const LanguageInfo* const language = Language::FindSupportedLanguage(isoCode);
+    Language::SetLanguage(language ? language->Language : LanguageId::English);
+}
+
+void UIOptionLanguage::Fill(OptionList& list) {
+    for (const LanguageId id : Config::Get<LanguageConfig>().m_supportedLanguages)
+        if (const LanguageInfo* const language = Language::FindSupportedLanguage(id))
+            list.AddButton(
+                NameOf(id), [language] { ChangeLanguage(language->IsoCode); },
+                [id] { return id == Language::CurrentLanguage() ? OptionList::Localize("SELECTED") : ""; });
+}
+
+// ---- About
+
+void UIOptionDebug::Fill(OptionList& list) {
+    const Version& version = Version::Application();
+    list.AddLine({"Version", version.Full()});
+    if (!version.Branch.empty()) list.AddLine({"Branch", version.Branch});
+    list.AddLine({"Installation", EngineID::ShortID()});
+}
+
+}  // namespace game

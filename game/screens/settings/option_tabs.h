@@ -1,0 +1,85 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/event.h"
+#include "game/driving/input/touch_input.h"
+#include "game/screens/settings/option_list.h"
+#include "game/shell/quality.h"
+
+// The tabs of the options. Each reads its settings from those who own them, and hands changes back at once, unless it says
+// otherwise.
+namespace game {
+
+class UIOptionsGameplay final : public UIOptionTab {
+public:
+    static void ToggleWheelPhysics(bool alternative);  // also of the trucks that drive now
+
+    void Fill(OptionList&) override;
+};
+
+// The controls on the screen, the steering, and which keys do what.
+class UIOptionControls final : public UIOptionTab {
+public:
+    enum class Type { Tap, Joystick, DualJoysticks, Tilt };
+
+    static Type GetCurrentControlType();  // Tap for a pair of modes that is none of them
+    static void OnSelectControlType(Type);
+
+    UIOptionControls();
+    ~UIOptionControls() override;  // stores the sensitivity, and hands all to whoever drives now
+    void Fill(OptionList&) override;
+
+private:
+    float sensitivityValue;
+};
+
+class UIOptionSound final : public UIOptionTab {
+public:
+    void Fill(OptionList&) override;
+
+private:
+    std::string currentTrackText;
+    engine::Subscription songChanged;
+};
+
+// Changes are seen at once, but for the resolution. Only Apply keeps them: who leaves the tab has what he had.
+class UIOptionGraphics final : public UIOptionTab {
+public:
+    ~UIOptionGraphics() override { Cancel(); }
+    void Fill(OptionList&) override;
+
+    void OnApplyClick();
+    void Cancel();
+
+private:
+    struct Entries {
+        DetailQuality detail = Quality::Detail();
+        ShadowQuality shadow = Quality::Shadow();
+        TextureQuality texture = Quality::Texture();
+        bool resolutionEnabled = Quality::ResolutionEnabled();
+        float resolutionValue = Quality::ResolutionValue();
+
+        bool operator==(const Entries&) const = default;
+    };
+
+    template <class Level> void AddLevel(OptionList&, std::string_view caption, Level&, std::vector<std::string> names);
+
+    Entries entries;
+};
+
+class UIOptionLanguage final : public UIOptionTab {
+public:
+    static void ChangeLanguage(std::string_view isoCode);  // English for one that the game does not speak
+
+    void Fill(OptionList&) override;
+};
+
+// Which build this is, and on which machine: for reports of faults.
+class UIOptionDebug final : public UIOptionTab {
+public:
+    void Fill(OptionList&) override;
+};
+
+}  // namespace game

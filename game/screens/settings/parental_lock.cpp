@@ -1,0 +1,123 @@
+#include "game/screens/settings/parental_lock.h"
+
+#include <fmt/format.h>
+
+#include <vector>
+
+#include "engine/assets/hash.h"
+#include "engine/assets/preferences.h"
+#include "engine/scene/scene_object.h"
+#include "game/framework/ui/dialogs/builders.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+
+using namespace engine;
+
+namespace game {
+
+// ---- The password
+
+bool UIOptionParental::OnCheckPassword() { return !Preferences::Text(PARENT_PASSWORD_KEY).empty(); }
+
+void UIOptionParental::SetParentPassword(std::string_view password) {
+    Preferences::Set(PARENT_PASSWORD_KEY, PasswordDigest::Of(password));
+}
+
+bool UIOptionParental::OnValidatePassword(std::string_view entry) {
+    const std::string stored = Preferences::Text(PARENT_PASSWORD_KEY);
+    if (PasswordDigest::Is(stored)) return PasswordDigest::Matches(stored, entry);
+    if (stored.empty() || stored != entry) return false;
+    SetParentPassword(entry);
+    return true;
+}
+
+// Support staff work it out in the same way.
+std::string UIOptionParental::ResetCode(DateTime moment) {
+    const DateTime::Calendar day = moment.Utc().Fields();
+    return fmt::format("{:04}", (day.year * 12 + day.month) * 7919 % 10000);
+}
+
+// ---- What it guards
+
+static std::vector<Ref<Component>> chatObjects;
+
+bool UIOptionParental::OnlineChatEnabled() { return Preferences::Int(ONLINE_CHAT_KEY, 1) == 1; }
+
+void UIOptionParental::OnOnlineChatToggle(bool allowed) {
+    Preferences::Set(ONLINE_CHAT_KEY, int(allowed));
+    for (const Ref<Component>& chat : std::vector(chatObjects))
+        if (chat) chat->GetObject().SetActive(allowed);
+}
+
+void UIOptionParental::BindChat(Component& chat, bool bind) {
+    std::erase_if(chatObjects, [&](const Ref<Component>& known) { return !known || known.Get() == &chat; });
+    if (!bind) return;
+    chatObjects.push_back(&chat);
+    chat.GetObject().SetActive(OnlineChatEnabled());
+}
+
+// ---- The gate
+
+static LanguageKey Key(std::string_view english) { return LanguageKey::FromData(english); }
+
+static void AskFor(std::string_view instruction, std::string_view action, std::function<void(std::string)> entered) {
+    TextInputDialog* const dialog =
+        TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, Key(instruction))
+            .WithEnterKey(Key(action))
+            .WithEnterCallback(std::move(entered))
+            .Build();
+    if (dialog) dialog->HideInput();
+}
+
+static void Tell(std::string_view header, std::string_view message) {
+    PopupDialog::Show({.title = Key(header),
+                       .message = Key(message),
+                       .buttons = {{.label = Key("OK"), .primary = true}},
+                       .backButton = 0});
+}
+
+void UIOptionParental::Fill(OptionList& list) {
+    gate->list = &list;
+    list.AddButton("MODIFY PARENTAL CONTROLS", [this] { OnModifyParentalControls(); });
+    list.ShowLastWhile([this] { return !gate->open; });
+    list.AddButton("RESET PASSWORD", [this] { OnResetPassword(); });
+    list.ShowLastWhile([this] { return !gate->open && Preferences::Has(PARENT_PASSWORD_KEY); });
+    list.AddToggle("ONLINE CHAT", &OnlineChatEnabled, &OnOnlineChatToggle);
+    list.ShowLastWhile([this] { return gate->open; });
+}
+
+void UIOptionParental::Gate::Set(const std::weak_ptr<Gate>& known, bool open) {
+    const auto gate = known.lock();
+    if (!gate) return;
+    gate->open = open;
+    gate->list->Refresh();
+}
+
+void UIOptionParental::OnModifyParentalControls() const {
+    if (!OnCheckPassword()) return CreateParentPassword();
+    AskFor("Enter Parent Password", "Enter", [known = std::weak_ptr(gate)](const std::string& entry) {
+        if (OnValidatePassword(entry)) Gate::Set(known, true);
+        else Tell("Failed!", "Incorrect password.");
+    });
+}
+
+void UIOptionParental::CreateParentPassword() const {
+    AskFor("Create Parent Password", "Create", [known = std::weak_ptr(gate)](const std::string& first) {
+        AskFor("Confirm Parent Password", "Confirm", [known, first](const std::string& second) {
+            if (first != second) return Tell("Failed!", "Password mismatch.");
+            SetParentPassword(first);
+            Gate::Set(known, true);
+            Tell("Success!", "Password set successfully.");
+        });
+    });
+}
+
+void UIOptionParental::OnResetPassword() const {
+    AskFor("Enter Reset Code", "Enter", [known = std::weak_ptr(gate)](const std::string& entry) {
+        if (entry != ResetCode()) return Tell("Failed!", "Incorrect code.");
+        Preferences::Delete(PARENT_PASSWORD_KEY);
+        Gate::Set(known, false);
+        Tell("Success!", "You may now change your password.");
+    });
+}
+
+}  // namespace game

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/core/date_time.h"
+#include "engine/scene/behaviour.h"
+#include "game/screens/settings/option_list.h"
+
+namespace game {
+
+// The tab in which a parent decides, behind a password, whether there is online chat. It begins at the gate each time.
+class UIOptionParental final : public UIOptionTab {
+public:
+    static constexpr const char *PARENT_PASSWORD_KEY = "parental_password", *ONLINE_CHAT_KEY = "parental_online_chat";
+
+    // Only a salted digest of the password is kept. One that an older version kept as it was typed is replaced at its first use.
+    static bool OnCheckPassword();  // there is one
+    static void SetParentPassword(std::string_view);
+    static bool OnValidatePassword(std::string_view);
+    static std::string ResetCode(engine::DateTime = engine::DateTime::Now());  // four digits, other ones each month
+
+    static bool OnlineChatEnabled();
+    static void OnOnlineChatToggle(bool allowed);
+    static void BindChat(engine::Component& chat, bool bind);  // its object is on exactly while chat is allowed
+
+    void Fill(OptionList&) override;
+
+private:
+    // Dialogs answer later, when the tab may be gone.
+    struct Gate {
+        bool open = false;
+        OptionList* list = nullptr;
+
+        static void Set(const std::weak_ptr<Gate>&, bool open);
+    };
+
+    void OnModifyParentalControls() const;
+    void CreateParentPassword() const;
+    void OnResetPassword() const;
+
+    std::shared_ptr<Gate> gate = std::make_shared<Gate>();
+};
+
+}  // namespace game

@@ -1,0 +1,268 @@
+#include "game/shell/jukebox.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+#include <chrono>
+
+#include "engine/audio/sound_file.h"
+#include "engine/audio/source.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kLeadIn = 0.1;  // seconds
+
+// ---- What the game asks for
+
+void Jukebox::Play() {
+    if (instance) instance->Load();
+}
+
+void Jukebox::Play(std::string_view title) {
+    if (const std::vector<Song>* songs = instance ? instance->Songs() : nullptr)
+        for (std::size_t i = 0; i < songs->size(); i++)
+            if ((*songs)[i].title == title) instance->currentSong = int(i);
+    Play();
+}
+
+void Jukebox::NextTrack() {
+    if (instance) instance->Advance();
+}
+
+void Jukebox::PreviousTrack() {
+    if (instance) instance->Step(-1);
+}
+
+void Jukebox::Pause() {
+    if (!instance) return;
+    instance->CancelCalls();
+    AudioSource& source = *instance->source;
+    if (source.IsPlaying()) return source.Pause();
+    if (!source.Clip()) return Play();
+    source.Play();
+    instance->AdvanceAtTheEnd();
+}
+
+void Jukebox::Stop() {
+    if (instance) instance->Silence();
+}
+
+bool Jukebox::IsPlaying() { return instance && instance->source->IsPlaying(); }
+
+void Jukebox::SetVolume(float percent) {
+    if (instance) instance->volume = percent;
+    SetVolume();
+}
+
+void Jukebox::SetVolume() {
+    if (instance) instance->source->volume = instance->volume / 100 * SoundManager::MusicVolume();
+}
+
+Subscription Jukebox::AddHandler(SongChangeHandler handler) {
+    if (!instance) return {};
+    if (IsPlaying()) handler(*instance, instance->Playing());
+    return instance->songChanged.Add(std::move(handler));
+}
+
+float Jukebox::Time() const { return source->Time(); }
+
+void Jukebox::SetTime(float seconds) {
+    if (!source->Clip()) return;
+    if (seconds >= source->Clip()->Length()) return Advance();
+    source->SetTime(seconds);
+    AdvanceAtTheEnd();
+}
+
+// ---- Which song
+
+std::vector<Song>* Jukebox::Songs() {
+    return std::size_t(currentPlaylist) < playlists.size() ? &playlists[std::size_t(currentPlaylist)].songs : nullptr;
+}
+
+Song* Jukebox::Current() {
+    std::vector<Song>* songs = Songs();
+    return songs && std::size_t(currentSong) < songs->size() ? &(*songs)[std::size_t(currentSong)] : nullptr;
+}
+
+const Song* Jukebox::Current() const { return const_cast<Jukebox*>(this)->Current(); }
+
+std::string Jukebox::CurrentSong() const { return Current() ? Current()->Text() : ""; }
+
+std::string Jukebox::CurrentPlaylist() const {
+    return std::size_t(currentPlaylist) < playlists.size() ? playlists[std::size_t(currentPlaylist)].name : "";
+}
+
+JukeBoxArgs Jukebox::Playing() const {
+    const Song* song = Current();
+    return {song ? song->title : "", song ? song->artist : "", source->Clip()->Length()};
+}
+
+void Jukebox::SetPlaylist(int index) { currentPlaylist = std::max(0, std::min(index, int(playlists.size()) - 1)); }
+
+void Jukebox::SetPlaylist(std::string_view name) {
+    const auto lower = [](unsigned char letter) { return std::tolower(letter); };
+    const auto found = std::ranges::find_if(
+        playlists, [&](const PlayList& list) { return std::ranges::equal(list.name, name, {}, lower, lower); });
+    if (found != playlists.end()) currentPlaylist = int(found - playlists.begin());
+}
+
+// The current one, if there is no other.
+int Jukebox::DrawAnother(bool playableOnly) {
+    std::vector<int> others;
+    for (int i = 0; const Song& song : *Songs()) {
+        if (i != currentSong && (song.playable || !playableOnly)) others.push_back(i);
+        i++;
+    }
+    return others.empty() ? currentSong : others[std::size_t(chance.Range(0, int(others.size())))];
+}
+
+void Jukebox::Step(int direction) {
+    Silence();
+    const int count = Songs() ? int(Songs()->size()) : 0;
+    if (count == 0) return;
+    if (random) currentSong = DrawAnother(direction > 0);
+    else if (direction > 0) currentSong = currentSong + 1 < count ? currentSong + 1 : 0;
+    else currentSong = currentSong > 0 ? currentSong - 1 : count - 1;
+    Load();
+}
+
+void Jukebox::Advance() {
+    if (playMusic) Step(+1);
+}
+
+// ---- Playing it
+
+void Jukebox::Load() {
+    CancelCalls();
+    const Song* song = Current();
+    if (!song) return;
+    loadGeneration++;
+    if (!song->clipAddress.empty()) BeginWhenLoaded(Addresses::Load<AudioClip>(song->clipAddress)).Forget();
+    else if (song->clip) Begin(*song->clip);
+    else SkipUnplayable();
+}
+
+// No routine: it must release its load also when the jukebox has gone.
+Task<> Jukebox::BeginWhenLoaded(Operation load) {
+    const Ref<Jukebox> self = this;
+    const int generation = loadGeneration;
+    while (!load.Done()) co_await NextFrame();
+    if (!self || generation != loadGeneration) co_return Addresses::Release(load);
+
+    if (clipHandle.Valid()) Addresses::Release(clipHandle);
+    clipHandle = load;
+    auto* const clip = static_cast<AudioClip*>(load.Result());
+    if (!clip) co_return SkipUnplayable();
+    if (Song* song = Current()) song->clip = clip;
+    Begin(*clip);
+}
+
+// After a whole round without a clip, it gives up.
+void Jukebox::SkipUnplayable() {
+    if (Songs() && ++skipped < int(Songs()->size())) return Advance();
+    skipped = 0;
+    Silence();
+}
+
+void Jukebox::Begin(AudioClip& clip) {
+    skipped = 0;
+    source->Stop();
+    source->SetClip(&clip);
+    SetVolume();
+    source->Play(kLeadIn);
+    AdvanceAtTheEnd();
+    if (source->IsPlaying()) songChanged.Raise(*this, Playing());
+}
+
+void Jukebox::AdvanceAtTheEnd() {
+    CancelCalls();
+    Call(&Jukebox::Advance, source->Clip()->Length() - source->Time());
+}
+
+void Jukebox::Silence() {
+    CancelCalls();
+    loadGeneration++;
+    if (source) source->Stop(), source->SetClip({});
+    if (clipHandle.Valid()) Addresses::Release(clipHandle);
+    clipHandle = {};
+}
+
+Task<> Jukebox::LoadSongFromURL(std::string path, bool autoStart, int listPlace) {
+    auto sound = co_await Workers::Run([path] {
+        auto reader = SoundReader::Open(Path(path));
+        return reader ? reader->ReadAll() : std::unexpected(reader.error());
+    });
+    if (sound) {
+        std::string title = Path(path).stem().string();
+        std::ranges::replace(title, '_', ' ');
+        std::vector<Song>& songs = playlists.at(std::size_t(listPlace)).songs;
+        songs.push_back({.clip = &AudioClip::From(title, std::move(*sound)), .title = title});
+        Log::Info(fmt::format("Assigning file: {} at position: {}", path, songs.size() - 1));
+    } else {
+        Log::Warning("Error reading music file: " + path + " with error: " + sound.error());
+    }
+    if (autoStart && !source->IsPlaying()) Load();
+}
+
+// ---- Life
+
+void Jukebox::OnAwake() {
+    source = Get<AudioSource>();
+    if (!source) source = &GetObject().Add<AudioSource>();
+    source->playWhenEnabled = source->loop = false;
+    source->ignoreListenerVolume = true;
+    chance.Seed(int(std::chrono::system_clock::now().time_since_epoch().count()));
+    if (!keepBetweenScenes) return;
+    if (instance) Destroy(&GetObject());  // the one that was kept plays on
+    else GetObject().KeepAcrossLoads();
+}
+
+void Jukebox::OnEnable() {
+    if (instance && instance.Get() != this) {
+        if (keepBetweenScenes) return;
+        instance->GetObject().SetActive(false);
+    }
+    instance = this;
+}
+
+void Jukebox::OnStart() {
+    if (!playOnStart || instance.Get() != this) return;
+    if (random) Advance();
+    else Load();
+}
+
+void Jukebox::OnDisable() { Silence(); }
+
+void Song::Describe(Type<Song>& t) {
+    t.Name("Song");
+    t.Field("clipAddress", &Song::clipAddress);
+    t.Field("clip", &Song::clip);
+    t.Field("artist", &Song::artist);
+    t.Field("title", &Song::title);
+    t.Field("playable", &Song::playable);
+}
+
+void PlayList::Describe(Type<PlayList>& t) {
+    t.Name("PlayList");
+    t.Field("name", &PlayList::name);
+    t.Field("songs", &PlayList::songs);
+}
+
+void Jukebox::Describe(Type<Jukebox>& t) {
+    t.Name("Jukebox").Base<Behaviour>();
+    t.Field("playlists", &Jukebox::playlists);
+    t.Field("currentSong", &Jukebox::currentSong);
+    t.Field("currentPlaylist", &Jukebox::currentPlaylist);
+    t.Field("volume", &Jukebox::volume);
+    t.Field("random", &Jukebox::random);
+    t.Field("playOnStart", &Jukebox::playOnStart);
+    t.Field("keepBetweenScenes", &Jukebox::keepBetweenScenes);
+}
+
+}  // namespace game

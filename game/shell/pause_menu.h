@@ -1,0 +1,81 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/lifecycle.h"
+#include "engine/ui/sprite/control.h"
+#include "engine/ui/sprite/picture.h"
+#include "game/framework/ui/menu.h"
+#include "game/framework/ui/menu_keys.h"
+
+namespace game {
+
+enum class PauseMenuAction { Resume = 0, MainMenu = 1, Restart = 2, EndRun = 3 };
+using PauseMenuDelegate = std::function<void(PauseMenuAction)>;
+
+// The pause of a single player's game, and its menu. A mode makes the template "ui_pause" and then says what the buttons do:
+//     UIPause::SetDelegate([this](PauseMenuAction action) { ... });  // the game goes on already when this is called
+//     pauseTapped = UIButtonDrive::Instance()->Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
+class UIPause final : public Menu {
+public:
+    static bool IsPaused() { return isPaused; }
+    static void SetPaused(bool);  // before there has been any menu, this is only remembered
+    static void PauseWithoutMenu();
+    static inline constinit engine::Event<bool> OnPause;  // after everybody else has heard of it
+
+    // Without a menu these change nothing. Escape pauses only while there is a delegate.
+    static void SetDelegate(PauseMenuDelegate, bool backToMenu = false);
+    static void RemoveDelegate();
+    static bool IsPausable() { return isPausable; }
+    static void ShowEndRun(bool);
+    static bool Visible() { return instance && instance->Visibility(); }
+    static void SetVisible(bool);  // for Escape alone: hidden or not, the menu stays as it is
+
+    engine::ui::sprite::Button& MainMenu() const { return *mainMenu; }
+
+    void OnAwake() override;
+    void OnStart() override;
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<UIPause>&);
+
+protected:
+    void OnVisibility() override;
+    void OnUpdateLanguage() override;
+    void OnEscapeKey() override;
+
+private:
+    using Button = engine::ui::sprite::Button;
+    struct Choice;
+    static const Choice kChoices[5];
+
+    static void Pause(bool pause, bool show);
+    void Choose(const Choice&);
+    void ShowOptions();
+    void Arrange();
+    void Mark(int shown);
+
+    static inline bool isPaused = false, isPausable = false;
+    static inline bool everCreated = false;  // the pause works on when the menu has gone
+    static inline engine::Ref<UIPause> instance;
+    static const engine::StartupHook beginsUnpaused;
+
+    engine::Ref<Button> resume, restart, endRun, options, mainMenu;
+    engine::Ref<engine::ui::sprite::Picture> panel, marker;  // the marker frames the button that keys would choose
+    std::vector<Button*> shownButtons;                       // from the top
+    int marked = 0;
+    MenuKeys keys;
+    PauseMenuDelegate pauseDelegate;
+    bool backToMenu = false;
+};
+
+// Pauses by Escape, and pauses and resumes by the pause action. It stands above the menu, which is inactive in the game.
+class UIPauser final : public engine::Behaviour {
+public:
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<UIPauser>&);
+};
+
+}  // namespace game
