@@ -52,6 +52,7 @@ static CameraFollow& AddChase(CarController& truck, const Chase& chase) {
     CameraFollow& camera = Cameras::CreateFollow(chase.name, truck, *truck.chassis, true);
     camera.distance = chase.distance;
     camera.height = chase.height;
+    camera.lookAtHeight = 1.3f;
     camera.heightDamping = chase.heightDamping;
     camera.lerpToTarget = chase.lerpTargetDamping > 0;
     camera.lerpTargetDamping = chase.lerpTargetDamping;
