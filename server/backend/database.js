@@ -5,6 +5,7 @@ const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
 
 const kVersions = '/usr/lib/postgresql';
+const kLongestStatement = '5s';  // there are ten connections, so ten endless queries would lock everybody out
 
 function program(name) {
   const newest = Math.max(...fs.readdirSync(kVersions).map(Number));
@@ -23,7 +24,8 @@ exports.startDatabase = async function (folder) {
     if (asRoot) execFileSync('chown', ['postgres:', folder]);
     execFileSync('setpriv', run('initdb', '-D', data, '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder});
   }
-  const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, '-c', 'log_min_messages=panic'),
+  const settings = ['log_min_messages=panic', `statement_timeout=${kLongestStatement}`].flatMap(setting => ['-c', setting]);
+  const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, ...settings),
                        {cwd: folder, stdio: ['ignore', 'ignore', 'inherit']});
   server.on('exit', () => {
     console.error('The database has stopped');

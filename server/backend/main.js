@@ -6,9 +6,14 @@ const path = require('node:path');
 
 process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever it is started
 const express = require('express');
-const FileSystemAdapter = require('@parse/fs-files-adapter');
 const {ParseServer} = require('parse-server');
 const {startDatabase} = require('./database');
+const files = require('./files');
+const {LARGEST, largeBodies, needRoom} = require('./limits');
+const schema = require('./schema');
+
+// All that the game asks for. The master key opens the rest.
+const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/.+', `classes/(${schema.open.join('|')})(/\\w+)?`];
 
 // Random, from the first start.
 function keysIn(folder) {
@@ -35,14 +40,18 @@ async function main(where, port = 1337, host = '127.0.0.1') {
     databaseOptions,
     serverURL: url,
     publicServerURL: url,
-    filesAdapter: new FileSystemAdapter(),
+    filesAdapter: files.adapter,
     cloud: path.join(__dirname, 'cloud', 'main.js'),
-    maxUploadSize: '64mb',
-    allowClientClassCreation: true,  // there is no schema yet
-    silent: true,                    // its log would hold passwords and tokens
+    schema: {definitions: schema.definitions()},
+    allowClientClassCreation: false,
+    routeAllowList: ROUTES,
+    maxUploadSize: LARGEST,
+    requestComplexity: {includeDepth: 2, includeCount: 10, queryDepth: 2, subqueryDepth: 1},
+    silent: true,  // its log would hold passwords and tokens
   });
   await server.start();
-  app.use('/parse', server.app);
+  app.use('/parse', needRoom, largeBodies(), server.app);
+  app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }
 

@@ -1,16 +1,23 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, text} = require('./checks');
+const {checkFields} = require('./guards');
+const {Tries} = require('./tries');
 
 const DAY = 24 * 3600 * 1000;
 const GRACE = 7 * DAY;  // from the mark to the deletion
 const CODE_LIFE = 15 * 60 * 1000, CODE_PAUSE = 60 * 1000, CODE_TRIES = 5;
-const SERVERS_OWN = ['isAdmin', 'isAlpha', 'unclaimedSocialPoints', 'claimedSocialPoints', 'hasClaimedJoinGroupReward',
-  'hasClaimedRateAppReward', 'facebookFriendsClaimed', 'deletionMarkedAt', 'deletionExtendedTo', 'loginName', 'loginEmail'];
+// A stranger can lock a player out by guessing, but only from the stranger's own address, unless he has many of them.
+const wrongHere = new Tries(10, 15 * 60 * 1000), wrongAnywhere = new Tries(200, DAY), wrongCodes = new Tries(50, DAY);
+const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
+const LONGEST_NAME = 100, LONGEST_PASSWORD = 200;
 
-// Users may write their own record, but must not make themselves administrators. The keys in small letters let them log in
-// without minding the case.
 Parse.Cloud.beforeSave(Parse.User, ({object, master}) => {
-  if (!master && object.dirtyKeys().some(key => SERVERS_OWN.includes(key.split('.')[0]))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
+  const changed = object.dirtyKeys();
+  if (!master && !changed.every(key => PLAYERS_OWN.includes(key))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
+  if (master) checkFields(object);
+  for (const key of ['username', 'email'])
+    if (object.get(key)?.length > LONGEST_NAME) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, `That ${key} is too long.`);
+  // The keys in small letters let them log in without minding the case.
   if (object.get('username')) object.set('loginName', object.get('username').toLowerCase());
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
 });
@@ -21,16 +28,29 @@ async function findUser(emailOrUsername) {
   return await by('loginEmail') ?? await by('loginName');
 }
 
-function wrongLogin() {
-  return new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Invalid username/password.');
+function wrongLogin(why = 'Invalid username/password.') {
+  return new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, why);
 }
 
-Parse.Cloud.define('LogInAsyncCaseInsensitive', async request => {
-  const user = await findUser(text(request, 'emailOrUsername'));
-  if (!user) throw wrongLogin();
-  const session = await Parse.User.logIn(user.get('username'), text(request, 'password'), {installationId: request.installationId});
+// Runs `enter` for the user whose password the request holds.
+async function withPassword(request, enter) {
+  const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'password', LONGEST_PASSWORD);
+  const here = `${request.ip} ${user?.id}`;
+  if (wrongHere.isOver(here) || wrongAnywhere.isOver(user?.id)) throw wrongLogin('Too many wrong passwords. Try again later.');
+  try {
+    if (!user) throw wrongLogin();
+    return await enter(user, password);
+  } catch (error) {
+    wrongHere.add(here);
+    if (user) wrongAnywhere.add(user.id);
+    throw error;
+  }
+}
+
+Parse.Cloud.define('LogInAsyncCaseInsensitive', request => withPassword(request, async (user, password) => {
+  const session = await Parse.User.logIn(user.get('username'), password, {installationId: request.installationId});
   return session.getSessionToken();
-});
+}));
 
 Parse.Cloud.define('ValidateAndUpdateUserVersion', async request => {
   const user = signedIn(request);
@@ -47,13 +67,12 @@ Parse.Cloud.define('ChangeUsername', async request => {
   return {username};
 });
 
-Parse.Cloud.define('MarkUserForDeletion', async request => {
-  const user = signedIn(request);
-  if ((await findUser(text(request, 'emailOrUsername')))?.id !== user.id) throw wrongLogin();
-  await Parse.User.verifyPassword(user.get('username'), text(request, 'password'));
+Parse.Cloud.define('MarkUserForDeletion', request => withPassword(request, async (user, password) => {
+  if (signedIn(request).id !== user.id) throw wrongLogin();
+  await Parse.User.verifyPassword(user.get('username'), password);
   await user.save({deletionMarkedAt: new Date()}, MASTER);
   return true;
-});
+}));
 
 // ---- A new password
 
@@ -71,11 +90,13 @@ Parse.Cloud.define('RequestPasswordResetCode', async request => {
 
 Parse.Cloud.define('ResetPasswordWithCode', async request => {
   const user = await findUser(text(request, 'emailOrUsername'));
-  const sent = resetCodes.get(user?.id);
-  if (!sent || ++sent.tries > CODE_TRIES || Date.now() > sent.made + CODE_LIFE || sent.code !== text(request, 'code'))
+  const sent = resetCodes.get(user?.id), password = text(request, 'newPassword', LONGEST_PASSWORD);
+  if (!sent || ++sent.tries > CODE_TRIES || wrongCodes.isOver(user.id) || Date.now() > sent.made + CODE_LIFE || sent.code !== text(request, 'code')) {
+    if (sent) wrongCodes.add(user.id);
     throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
+  }
   resetCodes.delete(user.id);
-  await user.save({password: text(request, 'newPassword')}, MASTER);
+  await user.save({password}, MASTER);
   return true;
 });
 

@@ -1,13 +1,11 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
 const {MASTER, signedIn, text, optionalText, texts, whole} = require('./checks');
-const {LARGEST_PAGE, reserve, findAll, findOne, owned, inTurn, wire} = require('./records');
+const {LARGEST_PAGE, findAll, findOne, owned, inTurn, wire} = require('./records');
 const {visibleLevel} = require('./levels');
 const {CADENCES, seasonOf} = require('./seasons');
 
 const TIMED = ['Drag', 'Pointtopoint', 'Floorislava'];
 const MOST_SAMPLES = 50;
-
-reserve('Leaderboards');
 
 // Positive when the first is better.
 const lead = (mode, score, other) => TIMED.includes(mode) ? other - score : score - other;
@@ -69,7 +67,7 @@ Parse.Cloud.define('GetLevelScoreDistribution_v1', async request => {
 Parse.Cloud.define('SetLevelLeaderboardSeasons', async request => {
   const cadence = text(request, 'cadence');
   if (!CADENCES.includes(cadence)) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'There is no such cadence.');
-  const levels = await Promise.all(texts(request, 'levelIds').map(id => owned(request, 'PublishedLevel', id)));
+  const levels = await Promise.all(texts(request, 'levelIds', 100).map(id => owned(request, 'PublishedLevel', id)));
   for (const level of levels) {
     const start = new Date(periodOf(level) || Date.now());
     await level.save({SeasonalLeaderboard: true, LeaderboardRollover: cadence, LeaderboardPeriodStart: start}, MASTER);

@@ -6,10 +6,15 @@ function signedIn(request) {
   return request.user;
 }
 
+function wrong(why) {
+  throw new Parse.Error(Parse.Error.VALIDATION_ERROR, why);
+}
+
 // An object in the place of a text would become a part of the query.
-function text(request, name) {
+function text(request, name, longest = 200) {
   const value = request.params[name];
-  if (typeof value !== 'string' || !value) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, `${name} is missing.`);
+  if (typeof value !== 'string' || !value) wrong(`${name} is missing.`);
+  if (value.length > longest) wrong(`${name} is too long.`);
   return value;
 }
 
@@ -18,9 +23,11 @@ function optionalText(request, name, longest = 2000) {
   return typeof value === 'string' ? value.slice(0, longest) : '';
 }
 
-function texts(request, name) {
+function texts(request, name, most = 30) {
   const value = request.params[name];
-  return Array.isArray(value) ? value.filter(item => typeof item === 'string') : [];
+  const list = Array.isArray(value) ? value.filter(item => typeof item === 'string') : [];
+  if (list.length > most || list.some(item => item.length > 100)) wrong(`${name} is too long.`);
+  return list;
 }
 
 // Held between the two; `least` for what is no number.
@@ -36,4 +43,4 @@ function refuse(why) {
   throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, why);
 }
 
-module.exports = {MASTER, signedIn, text, optionalText, texts, whole, isAdmin, isOwner, refuse};
+module.exports = {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse};

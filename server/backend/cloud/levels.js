@@ -1,13 +1,11 @@
 // Levels and their revisions. Nobody reviews what is published.
-const {MASTER, signedIn, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
-const {LARGEST_PAGE, reserve, findAll, byId, owned, inTurn, wire, sortedBy, upload} = require('./records');
+const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {LARGEST_PAGE, findAll, findByIds, byId, owned, inTurn, wire, sortedBy, upload} = require('./records');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
 const MOST_PLAYS_TO_DELETE = 99;
 const TEMPLATE = {SUBMITTED: 2, FEATURED: 3};
-
-reserve('PublishedLevel');
-reserve('Revision');
+const MOST_MODES = 50;
 
 const manages = (request, level) => isOwner(request, level) || isAdmin(request);
 const maySee = (request, level) => level.get('IsPublished') || manages(request, level);
@@ -27,7 +25,7 @@ const newLevel = owner => new Parse.Object('PublishedLevel', {
 });
 
 async function creditsFor(ids) {
-  const scripts = (await findAll('CommunityGameMode', {IsPublished: true}, 'Owner')).filter(script => ids.includes(script.id));
+  const scripts = (await findByIds('CommunityGameMode', ids, 'Owner')).filter(script => script.get('IsPublished'));
   return scripts.map(script => ({id: script.id, kind: script.get('Kind'), name: script.get('Name'), ownerName: script.get('Owner')?.get('username')}));
 }
 
@@ -38,8 +36,8 @@ async function describe(level, request) {
   level.set({
     Name: text(request, 'name').slice(0, 100),
     Description: optionalText(request, 'description'),
-    GameModes: Array.isArray(gameModes) ? gameModes.filter(Number.isInteger) : [],
-    GameModeData: Object.fromEntries(Object.entries(gameModeData ?? {}).filter(([tag, players]) => /^\w+$/.test(tag) && Number.isInteger(players))),
+    GameModes: Array.isArray(gameModes) ? gameModes.filter(Number.isInteger).slice(0, MOST_MODES) : [],
+    GameModeData: Object.fromEntries(Object.entries(gameModeData ?? {}).filter(([tag, players]) => /^\w{1,50}$/.test(tag) && Number.isInteger(players)).slice(0, MOST_MODES)),
     ScriptedModeNames: texts(request, 'scriptedModeNames'),
     ScriptedModeIds: modeIds,
     ModNames: texts(request, 'modNames'),
@@ -84,7 +82,7 @@ Parse.Cloud.define('SaveLevel_v6', request => inTurn(`save ${signedIn(request).i
   const level = request.params.level ? await owned(request, 'PublishedLevel', text(request, 'level')) : newLevel(request.user);
   await describe(level, request);
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
-  if (!files.levelFile || !files.binaryFile) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'The level has no data.');
+  if (!files.levelFile || !files.binaryFile) wrong('The level has no data.');
   await takePictures(level, request);
   await level.save({Version: level.get('Version') + 1}, MASTER);
   const revision = await addRevision(level, request, files);

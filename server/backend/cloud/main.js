@@ -1,4 +1,5 @@
 // The game's functions. Whatever is not defined here answers 141.
+require('./guards');
 require('./accounts');
 require('./community');
 require('./levels');

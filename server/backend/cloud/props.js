@@ -1,9 +1,8 @@
 // Packs of props. Each is for its owner alone.
 const {MASTER, signedIn, text} = require('./checks');
-const {reserve, findAll, owned, wire, page, sortedBy, mentions, upload} = require('./records');
+const {findAll, owned, wire, page, sortedBy, mentions, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp';
-reserve(PACK);
 
 const vector = value => ({x: Number(value?.x) || 0, y: Number(value?.y) || 0, z: Number(value?.z) || 0});
 const nameIn = request => text(request, 'name').slice(0, 100);

@@ -1,16 +1,9 @@
 // Records that only our functions read and write. Lists are filtered and sorted here, not in the database: this backend
 // serves a few machines.
 const {MASTER, signedIn, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
+const files = require('../files');
 
 const LARGEST_PAGE = 100;
-
-// No client may make one itself, and none has a right to read one.
-function reserve(className) {
-  Parse.Cloud.beforeSave(className, request => {
-    if (!request.master) refuse(`Only the server writes ${className}.`);
-    request.object.setACL(new Parse.ACL());
-  });
-}
 
 function queryOf(className, equal) {
   const query = new Parse.Query(className);
@@ -19,6 +12,7 @@ function queryOf(className, equal) {
 }
 
 const findAll = (className, equal = {}, ...include) => queryOf(className, equal).include(include).findAll(MASTER);
+const findByIds = (className, ids, ...include) => new Parse.Query(className).containedIn('objectId', ids).include(include).findAll(MASTER);
 const findOne = (className, equal, ...include) => queryOf(className, equal).include(include).first(MASTER);
 
 async function byId(className, objectId) {
@@ -72,7 +66,7 @@ const mentions = (request, ...fields) =>
 // Undefined when the parameter holds no bytes.
 function upload(request, name, fileName) {
   const base64 = request.params[name]?.base64;
-  return typeof base64 === 'string' && base64 ? new Parse.File(fileName, {base64}).save(MASTER) : undefined;
+  return typeof base64 === 'string' && base64 ? files.save(fileName, Buffer.from(base64, 'base64')) : undefined;
 }
 
-module.exports = {LARGEST_PAGE, reserve, findAll, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions, upload};
+module.exports = {LARGEST_PAGE, queryOf, findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions, upload};

@@ -1,9 +1,7 @@
 // One for each player and level.
 const {MASTER, signedIn, optionalText, whole} = require('./checks');
-const {LARGEST_PAGE, reserve, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
+const {LARGEST_PAGE, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
 const {visibleLevel} = require('./levels');
-
-reserve('Rating');
 
 const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: signedIn(request)}, 'User');
 

@@ -1,9 +1,9 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
-const {MASTER, signedIn, text, optionalText, texts, whole, isOwner} = require('./checks');
-const {reserve, findAll, byId, owned, wire, page, sortedBy, mentions} = require('./records');
+const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isOwner} = require('./checks');
+const {queryOf, findByIds, byId, owned, wire, page, sortedBy, mentions} = require('./records');
 
 const SCRIPT = 'CommunityGameMode';
-reserve(SCRIPT);
+const MOST_FILES = 100, MOST_PROPERTIES = 100, LONGEST_TEXT = 500_000;  // of one script, with all its files
 
 const maySee = (request, script) => script.get('IsPublished') || isOwner(request, script);
 
@@ -13,18 +13,31 @@ async function visibleScript(request) {
   return script;
 }
 
+function filesIn({files}) {
+  const list = Object.entries(files ?? {}).map(([path, content]) => ({path, content: String(content)}));
+  const length = list.reduce((sum, {path, content}) => sum + path.length + content.length, 0);
+  if (list.length > MOST_FILES || length > LONGEST_TEXT) wrong('The files are too large.');
+  return list;
+}
+
+function propertiesIn({propertySchema}) {
+  const list = Array.isArray(propertySchema) ? propertySchema : [];
+  const short = (entry, name) => String(entry?.[name] ?? '').slice(0, 200);
+  if (list.length > MOST_PROPERTIES) wrong('There are too many properties.');
+  return list.map(entry => ({key: short(entry, 'key'), label: short(entry, 'label'), type: short(entry, 'type'), required: entry?.required === true}));
+}
+
 Parse.Cloud.define('SaveCommunityGameMode', async request => {
-  const {objectId, kind, files, propertySchema, isPublished} = request.params;
+  const {objectId, kind, isPublished} = request.params;
   const script = objectId ? await owned(request, SCRIPT, text(request, 'objectId'))
     : new Parse.Object(SCRIPT, {Owner: signedIn(request), Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
     Name: text(request, 'name').slice(0, 100),
     Description: optionalText(request, 'description'),
-    Source: text(request, 'source'),
+    Source: text(request, 'source', LONGEST_TEXT),
     Scope: optionalText(request, 'scope', 100),
-    Files: Object.entries(files ?? {}).map(([path, content]) => ({path, content: String(content)})),
-    PropertySchema: (Array.isArray(propertySchema) ? propertySchema : []).map(entry =>
-      ({key: String(entry?.key ?? ''), label: String(entry?.label ?? ''), type: String(entry?.type ?? ''), required: entry?.required === true})),
+    Files: filesIn(request.params),
+    PropertySchema: propertiesIn(request.params),
     Tags: texts(request, 'tags'),
     ApiVersion: whole(request, 'apiVersion'),
     AiTrucks: whole(request, 'aiTrucks'),
@@ -38,15 +51,18 @@ Parse.Cloud.define('GetCommunityGameMode', async request => wire(await visibleSc
 
 Parse.Cloud.define('GetCommunityGameModes', async request => {
   const owner = optionalText(request, 'filterOwner');
-  const scripts = (await findAll(SCRIPT, {Kind: text(request, 'kind')}, 'Owner')).filter(script =>
+  const all = await queryOf(SCRIPT, {Kind: text(request, 'kind')}).include('Owner').exclude('Source', 'Files').findAll(MASTER);
+  const scripts = all.filter(script =>
     (owner ? script.get('Owner')?.id === owner && maySee(request, script) : script.get('IsPublished')) &&
     script.get('ApiVersion') <= whole(request, 'apiVersion') && mentions(request, script.get('Name'), ...script.get('Tags')));
-  return page(request, sortedBy(scripts, script => request.params.sortBy === 'popular' ? script.get('UseCount') : script.updatedAt), 'modes');
+  const sorted = sortedBy(scripts, script => request.params.sortBy === 'popular' ? script.get('UseCount') : script.updatedAt);
+  const shown = page(request, sorted, 'modes', script => script);
+  const complete = await findByIds(SCRIPT, shown.modes.map(script => script.id), 'Owner');  // with their texts
+  return {...shown, modes: shown.modes.map(({id}) => wire(complete.find(script => script.id === id))).filter(Boolean)};
 });
 
 Parse.Cloud.define('GetCommunityGameModeLatestVersions', async request => {
-  const ids = texts(request, 'objectIds');
-  const scripts = (await findAll(SCRIPT)).filter(script => ids.includes(script.id) && maySee(request, script));
+  const scripts = (await findByIds(SCRIPT, texts(request, 'objectIds', 100))).filter(script => maySee(request, script));
   return {versions: Object.fromEntries(scripts.map(script => [script.id, {version: script.get('Version')}]))};
 });
 

@@ -24,7 +24,7 @@ protected:
         return track;
     }
 
-    BackendProcess backend;
+    BackendProcess backend{"tests/engine/net/parse/tracks.js"};
     const Server& server = backend.server;
     Logged logged;
 };

@@ -1,0 +1,47 @@
+// Uploads, in the folder "files" of the backend's own. Each name begins at random, so none is written twice.
+const {randomBytes} = require('node:crypto');
+const fs = require('node:fs/promises');
+const path = require('node:path');
+
+const FOLDER = 'files';
+const RESERVE = 256 << 20;  // bytes of the disk that uploads leave to the database, which ends when it finds none
+
+const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
+
+async function hasRoom(bytes) {
+  const disk = await fs.statfs('.');
+  return disk.bavail * disk.bsize >= bytes;
+}
+
+async function write(name, bytes) {
+  if (!await hasRoom(RESERVE + bytes.length)) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
+  await fs.mkdir(FOLDER, {recursive: true});
+  try {
+    await fs.writeFile(placeOf(name), bytes);
+  } catch (error) {
+    await fs.rm(placeOf(name), {force: true});
+    throw error;
+  }
+}
+
+const addressOf = name => `${Parse.serverURL}/files/${Parse.applicationId}/${encodeURIComponent(name)}`;
+
+// For the functions: a file that can stand in a record.
+async function save(name, bytes) {
+  const full = `${randomBytes(16).toString('hex')}_${name}`;
+  await write(full, bytes);
+  return Parse.File.fromJSON({__type: 'File', name: full, url: addressOf(full)});
+}
+
+// For the server.
+const adapter = {
+  createFile: write,
+  deleteFile: name => fs.rm(placeOf(name)),
+  getFileData: name => fs.readFile(placeOf(name)),
+  getFileLocation: (config, name) => addressOf(name),
+  // As it stands on the disk, behind what the server puts before it.
+  validateFilename: name => /^\w[\w@. ~-]*$/.test(name) && encodeURIComponent(name).length <= 200 ? null
+    : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
+};
+
+module.exports = {adapter, hasRoom, save};

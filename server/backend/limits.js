@@ -1,0 +1,42 @@
+// How much a request may bring, before anybody reads it.
+const express = require('express');
+const {hasRoom} = require('./files');
+
+const LARGEST = '256kb';
+const MOST_PIECES = 50_000;  // values of one body: reading a million of them stops everybody for half a second
+const LEAST_ROOM = 64 << 20;  // bytes of the disk
+
+// Functions that may bring more, from accounts only.
+const LARGE = {SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb'};
+
+async function isAccount(request) {
+  const sessionToken = request.get('X-Parse-Session-Token');
+  if (!sessionToken) return false;
+  const session = await new Parse.Query(Parse.Session).equalTo('sessionToken', sessionToken).first({useMasterKey: true});
+  return session !== undefined && !(session.get('expiresAt') < new Date());
+}
+
+function countPieces(request, response, body) {
+  let pieces = 0;
+  for (let at = body.indexOf(','); at >= 0 && pieces <= MOST_PIECES; at = body.indexOf(',', at + 1)) pieces++;
+  if (pieces > MOST_PIECES) throw new Error('Too many values');
+}
+
+const json = limit => express.json({limit, type: () => true, verify: countPieces});
+
+// What it has read, the server does not read again. What it leaves alone must keep to LARGEST.
+function largeBodies() {
+  const router = express.Router();
+  const forAccounts = (route, read) => router.post(route, async (request, response, next) => await isAccount(request) ? read(request, response, next) : next());
+  for (const [name, limit] of Object.entries(LARGE)) forAccounts(`/functions/${name}`, json(limit));
+  forAccounts('/files/:name', express.raw({limit: '64mb', type: () => true}));
+  return router;
+}
+
+// A database that finds no room ends, and does not start again.
+async function needRoom(request, response, next) {
+  if (request.method === 'GET' || await hasRoom(LEAST_ROOM)) next();
+  else response.status(503).json({code: 1, error: 'The server is full.'});
+}
+
+module.exports = {LARGEST, largeBodies, needRoom};

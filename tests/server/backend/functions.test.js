@@ -1,0 +1,38 @@
+// The functions keep to the table of what is stored: each is called once, in an order in which all of them work.
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+test('every function that saves finds its fields', async () => {
+  const anna = await backend.join('Anna');
+  const call = async (name, parameters) => {
+    const {result, code, error} = await backend.call(name, parameters, anna);
+    assert.equal(code, undefined, `${name}: ${error}`);
+    return result;
+  };
+  const content = {name: 'Canyon', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), thumbnailBytes: bytes(9)};
+  const level = (await call('SaveLevel_v6', content)).level.objectId;
+  const {objectId} = await call('SaveCommunityGameMode',
+    {kind: 'mode', name: 'Tag', source: 'class Tag {}', files: {hud: '<UXML/>'}, propertySchema: [{key: 'speed'}], isPublished: true});
+  await call('IncrementGameModeUsed', {objectId});
+  const saved = await call('SaveLevel_v6', {...content, level, baseLevel: level, scriptedModeIds: [objectId], isPublished: true});
+  assert.equal(saved.level.ScriptCredits[0].name, 'Tag');
+
+  await call('ReviewLevel_v3', {level, rating: 4, review: 'Steep'});
+  await call('SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'yearly'});
+  await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9, horsepower: 800, truckoid: 7, liveryId: 'flames'});
+  await call('SetLevelHidden_v3', {level, isHidden: true});
+  await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), screenshotBytes: bytes(9), cameraOffset: {x: 1}, cameraRotation: {y: 1}, cameraFOV: 50});
+  await call('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevels', objectId: level, value: true});
+  await call('VGCC_ReportContent', {contentClassName: 'PublishedLevel', objectId: level, reportList: ['spam']});
+
+  await call('ChangeUsername', {username: 'Annie'});
+  await call('MarkUserForDeletion', {emailOrUsername: 'annie', password: 'hunter2'});
+  assert.ok((await call('ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 60})).deletionExtendedTo);
+  await call('RequestPasswordResetCode', {emailOrUsername: 'annie'});
+  await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code: backend.said.trim().split(' ').pop(), newPassword: 'hunter3'});
+});

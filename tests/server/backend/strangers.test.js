@@ -1,0 +1,77 @@
+// What strangers try, and what becomes of it. One backend serves all tests.
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+const FORBIDDEN = 119, WRONG = 142;
+
+let backend, anna;
+before(async () => {
+  backend = await Backend.start();
+  anna = await backend.join('Anna');
+  assert.ok(anna);
+});
+after(() => backend.stop());
+
+const level = more => ({name: 'Canyon', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(100), levelDataBytesBinary: bytes(100), isPublished: true, ...more});
+
+test('an upload with an endless name is refused, and others go on', async () => {
+  const {code} = await backend.send('POST', `files/a${'%20'.repeat(100)}b.bin`, new Uint8Array(10), anna);
+  assert.equal(code, 122);
+  const file = await backend.send('POST', 'files/a%20b.bin', new Uint8Array(10), anna);
+  assert.equal((await fetch(file.url)).headers.get('content-length'), '10');
+});
+
+test('nobody makes classes, fields or records, and the settings stay open to all', async () => {
+  for (const name of ['Mine', 'GameSettings', 'PublishedLevel', '_Role', '_Installation'])
+    assert.equal((await backend.send('POST', `classes/${name}`, {Key: 'speed', Value: '0'}, anna)).code, FORBIDDEN, name);
+  for (const name of ['PublishedLevel', '_User']) assert.equal((await backend.send('GET', `classes/${name}`, undefined, anna)).code, FORBIDDEN, name);
+  assert.equal((await backend.send('POST', 'users', {username: 'Odd', password: 'x', email: 'o@example.org', isAlpha: 'yes', speed: {}})).code, FORBIDDEN);
+  assert.ok(await backend.join('Even'));
+
+  await backend.send('POST', 'classes/GameSettings', {Key: 'speed', Value: 'fast'}, 'master');
+  assert.equal((await backend.send('GET', 'classes/GameSettings')).results[0].Value, 'fast');
+});
+
+test('only plain texts are looked for', async () => {
+  const query = pattern => backend.send('GET', `classes/GameSettings?where=${encodeURIComponent(JSON.stringify({$or: [{Key: {$regex: pattern}}]}))}`);
+  assert.equal((await query('(a*)*(b*)*\\1$')).code, FORBIDDEN);
+  assert.equal((await query('\\Qa\\E(a*)*\\E')).code, FORBIDDEN);
+  assert.equal((await query('\\Qspe\\E')).status, 200);
+});
+
+test('large bodies are for accounts that save levels', async () => {
+  const flood = `{"a":[${'1,'.repeat(4e6)}1]}`;
+  for (const [name, session] of [['GetGameConfig_v2', anna], ['SaveLevel_v6', undefined], ['SaveLevel_v6', 'r:guessed'], ['SaveLevel_v6', anna]]) {
+    const began = Date.now();
+    assert.notEqual((await backend.call(name, flood, session).catch(() => ({status: 0}))).status, 200);
+    assert.ok(Date.now() - began < 1500, name);
+  }
+  const saved = await backend.call('SaveLevel_v6', level({levelDataBytes: bytes(5 << 20)}), anna);
+  assert.equal((await fetch(saved.result.revision.levelFile.url)).headers.get('content-length'), String(5 << 20));
+});
+
+test('texts and lists of levels, scripts and accounts have an end', async () => {
+  const long = 'x'.repeat(100_000), many = Array(10_000).fill('x');
+  const kept = ({result}) => JSON.stringify(result ?? {}).length;
+  for (const more of [{description: long}, {gameModes: Array(1000).fill(1)}, {gameModeData: Object.fromEntries(many.map((x, i) => [x + i, 1]))},
+    {modIds: many}, {scriptedModeNames: [long]}, {gameModeData: {[long]: 1}}, {name: long}]) {
+    const answer = await backend.call('SaveLevel_v6', level(more), anna);
+    assert.ok(answer.code === WRONG || kept(answer) < 10_000, Object.keys(more)[0]);
+  }
+  for (const more of [{files: {hud: long.repeat(6)}}, {files: Object.fromEntries(many.map((x, i) => [x + i, '']))}, {propertySchema: Array(5000).fill({key: 'x'})}, {tags: many}]) {
+    const answer = await backend.call('SaveCommunityGameMode', {name: 'Tag', source: 'class Tag {}', ...more}, anna);
+    assert.equal(answer.code, WRONG, Object.keys(more)[0]);
+  }
+  assert.equal((await backend.call('VGCC_ReportContent', {contentClassName: 'x', objectId: 'x', reportList: many}, anna)).code, WRONG);
+  assert.equal((await backend.send('POST', 'users', {username: long, password: 'x', email: 'l@example.org'})).code, WRONG);
+});
+
+test('passwords and codes are not guessed', async () => {
+  const logIn = (emailOrUsername, password) => backend.call('LogInAsyncCaseInsensitive', {emailOrUsername, password});
+  await backend.join('Ben');
+  for (let i = 0; i < 10; i++) assert.equal((await logIn('Ben', `guess ${i}`)).code, 101);
+  assert.match((await logIn('ben@example.org', 'hunter2')).error, /Too many/);
+  assert.ok((await logIn('Anna', 'hunter2')).result);
+  assert.equal((await backend.send('POST', 'login', {username: 'Ben', password: 'hunter2'})).code, FORBIDDEN);
+});
