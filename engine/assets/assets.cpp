@@ -86,11 +86,8 @@ int MakeAll(const Path& package) {
     Library& library = Library::Get();
     const int failed = library.made.MakeBelow("");
     if (package.empty()) return failed;
-    for (const std::string& name : library.list.Below("", FileList::Which::Made)) {
-        std::filesystem::create_directories((package / name).parent_path());
-        std::filesystem::copy_file(library.list.Find(name), package / name,
-                                   std::filesystem::copy_options::overwrite_existing);
-    }
+    for (const std::string& name : library.list.Below("", FileList::Which::Made))
+        Files::Replace(package / name, *library.ReadFile(name));
     return failed;
 }
 

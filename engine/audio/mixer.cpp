@@ -95,18 +95,30 @@ void Mixer::DropEnded() {
 // ---- Sound
 
 void Mixer::Render(std::span<float> out) {
+    isHeard_ = true;
     TakeOrders();
     for (std::size_t done = 0; done < out.size(); done += 2 * kBlock)
         RenderBlock(&out[done], int(std::min<std::size_t>(out.size() - done, 2 * kBlock)) / 2);
     PutReadings();
 }
 
+void Mixer::Pass(int frames) {
+    isHeard_ = false;
+    TakeOrders();
+    Advance(frames);
+    std::ranges::fill(mix_, 0.f);
+    PutReadings();
+}
+
+void Mixer::Advance(int frames) {
+    if (paused_) return;
+    for (Playing& playing : playing_) Play(playing, frames);
+    DropEnded();
+    clock_ += frames;
+}
+
 void Mixer::RenderBlock(float* out, int frames) {
-    if (!paused_) {
-        for (Playing& playing : playing_) Play(playing, frames);
-        DropEnded();
-        clock_ += frames;
-    }
+    Advance(frames);
     std::copy_n(mix_.begin(), 2 * frames, out);
     std::copy_n(mix_.begin() + 2 * frames, 2 * kFade, mix_.begin());
     std::fill(mix_.begin() + 2 * kFade, mix_.end(), 0.f);
@@ -116,7 +128,8 @@ void Mixer::Play(Playing& playing, int frames) {
     const int from = int(std::clamp<int64_t>(playing.start - clock_, 0, frames));
     const int to = int(std::clamp<int64_t>(playing.end - clock_, 0, frames));
     if (!playing.paused && from < to) {
-        playing.voice.Add(&mix_[std::size_t(2 * from)], to - from, playing.now, playing.wanted, window_);
+        if (isHeard_) playing.voice.Add(&mix_[std::size_t(2 * from)], to - from, playing.now, playing.wanted, window_);
+        else playing.voice.Pass(to - from);
         playing.now = playing.wanted;
     }
     if (to < frames) {
@@ -128,7 +141,7 @@ void Mixer::Play(Playing& playing, int frames) {
 
 // From this frame of the block on. It may reach beyond the block.
 void Mixer::FadeOut(Playing& playing, int from) {
-    if (playing.paused || playing.start > clock_ + from) return;
+    if (!isHeard_ || playing.paused || playing.start > clock_ + from) return;
     playing.voice.Add(&mix_[std::size_t(2 * from)], kFade, std::exchange(playing.now, {}), {}, window_);
 }
 

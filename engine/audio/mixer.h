@@ -49,6 +49,7 @@ public:
     const MixerReadings& Take();                       // the newest
 
     void Render(std::span<float> out);  // two channels
+    void Pass(int frames);              // as if it had, while nobody hears it
 
 private:
     struct Playing {
@@ -65,6 +66,7 @@ private:
     void Change(Playing&, const VoiceOrder&);
     void DropEnded();
     void RenderBlock(float* out, int frames);
+    void Advance(int frames);
     void Play(Playing&, int frames);
     void FadeOut(Playing&, int from);
     void PutReadings();
@@ -85,7 +87,7 @@ private:
     std::vector<std::shared_ptr<Samples>> toDrop_;
     MixerReadings next_;
     int64_t clock_ = 0, newestId_ = 0;
-    bool paused_ = false;
+    bool paused_ = false, isHeard_ = true;
     std::vector<float> mix_;  // this block, and the fades that reach beyond it
     std::vector<float> window_ = Voice::MakeWindow();
 };

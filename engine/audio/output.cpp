@@ -50,6 +50,13 @@ void Output::EndFrame(double seconds) {
     }
     if (device_ || captures_ > 0) return;
     const std::lock_guard lock(rendering_);
+    if (!tap_) {
+        owed_ += seconds * Audio::kRate;
+        const int frames = int(owed_);
+        if (frames > 0) mixer_.Pass(frames);
+        owed_ -= frames;
+        return;
+    }
     for (owed_ += seconds * Audio::kRate; owed_ >= 1;) {
         const int frames = std::min(int(owed_), kUnheard);
         Render({unheard_, std::size_t(frames * Audio::kChannels)});

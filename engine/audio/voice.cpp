@@ -60,6 +60,10 @@ void Voice::Add(float* mix, int frames, Loudness from, Loudness to, std::vector<
     Skip(frames);
 }
 
+void Voice::Pass(int frames) {
+    if (!Ended()) Skip(FramesLeft(frames));
+}
+
 // Frame k of the window lies one before the k-th from here.
 void Voice::Read(std::vector<float>& window, int count) const {
     const int length = samples_->frames, channels = samples_->channels, heard = std::min(channels, 2);

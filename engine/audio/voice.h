@@ -24,6 +24,7 @@ public:
     // Adds the next frames to a mix of two channels, while the loudness goes evenly from one value to the other.
     void Add(float* mix, int frames, Loudness from, Loudness to, std::vector<float>& window);
 
+    void Pass(int frames);     // the same without a sound: a streamed clip is not asked
     void Skip(double frames);  // of the output
     double Position() const;   // in frames of the clip
     bool Ended() const;

@@ -132,7 +132,7 @@ void Body::AddExplosion(float force, Vec3 centre, float radius) {
 bool Body::Kinematic() const { return state_->kinematic; }
 void Body::SetKinematic(bool kinematic) {
     if (kinematic == state_->kinematic) return;
-    BodyState& state = Fresh(*state_);
+    BodyState& state = *state_;
     state.kinematic = kinematic;
     state.target.reset();
     state.rigid.clearForces();

@@ -129,7 +129,6 @@ void World::Sync() {
         dynamics.updateSingleAabb(&body->rigid);
     }
     unweighed_.clear();
-    if (std::exchange(unsorted_, false)) Sort();
     if (std::exchange(unhung_, false))
         for (JointState* joint : joints_) Hang(*joint);
 }
@@ -158,8 +157,10 @@ void World::UpdateBoxes(BodyState& body) {
     for (ColliderState* follower : body.followers) dynamics.updateSingleAabb(follower->alone.get());
 }
 
-// Parents before children, so that a pose that is written below another one stays.
+// Parents before children, so that a pose that is written below another one stays. Only the stages of the frame ask for
+// it: a level that brings thousands of bodies, with queries between them, sorts them once.
 void World::Sort() {
+    if (!std::exchange(unsorted_, false)) return;
     for (BodyState* body : bodies_) {
         const Transform* const parent = body->body.GetTransform().Parent();
         Body* const above = parent ? parent->Get<Body>(Where::Above) : nullptr;
@@ -337,6 +338,7 @@ void World::Unhang(JointState& joint) {
 void World::Step() {
     const float seconds = float(Time::FixedStep());
     Sync();
+    Sort();
     for (btRigidBody* rigid : doubtful_) {
         dynamics.ForgetContacts(*rigid);
         dynamics.WakeAround(*rigid);
@@ -437,6 +439,7 @@ List<World::Broken> World::FindBroken() const {
 // Share 1 gives the true poses, less a blend of the last two steps. What code has moved meanwhile stays where it is.
 void World::Show(float share) {
     Sync();
+    Sort();
     pass_++;
     for (BodyState* body : bodies_) {
         const bool carried = body->above && body->above->placed == pass_;

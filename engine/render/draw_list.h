@@ -66,11 +66,11 @@ private:
         // Found by Sort.
         const Shader* shader;
         std::array<const Values*, 3> first;  // sets that go before the material's
-        uint64_t order;
+        uint64_t order, looks;               // looks: of what instances cannot have for themselves; 0 for none
         std::array<uint8_t, 8> lamps;
         int queue;
         uint32_t bits;
-        bool alone, mirrored;
+        bool mirrored;
     };
     struct Corners {
         const VertexLayout* layout;

@@ -36,6 +36,12 @@ bool IsOfLevel(const Renderer& renderer, const Camera& camera) {
     return shown == impl.level;
 }
 
+bool IsOfShadow(const Renderer& renderer) {
+    const auto& impl = Inside::Of(renderer);
+    const LodGroup* group = impl.group.Get();
+    return !group || impl.level == std::min(1, int(group->Levels().size()) - 1);
+}
+
 const List<LodGroup::Level>& LodGroup::Levels() const { return levels_; }
 
 void LodGroup::SetLevels(List<Level> levels) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/task.h"
+#include "engine/core/time.h"
 #include "engine/render/camera.h"
+#include "engine/render/frame.h"
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/projector.h"
@@ -100,8 +102,21 @@ void ProjectedShadow::OnStart() {
 }
 
 void ProjectedShadow::OnLateUpdate() {
-    projectorCamera->SetEnabled(Graphics::InUse().sunMap != SunMap::All);
+    projectorCamera->SetEnabled(IsDue());
     Align();
+}
+
+// The picture follows the truck, so only its turns and what moves on it make it old.
+bool ProjectedShadow::IsDue() {
+    constexpr float kTurn = 1.5f;   // degrees
+    constexpr double kRest = 0.15;  // seconds
+    if (Graphics::InUse().sunMap == SunMap::All || Unwatched::SkipsScreen()) return false;
+    const Quat turn = targetTransform ? targetTransform->Rotation() : Quat();
+    const bool isFresh = drawnAt >= 0 && Time::Now() >= drawnAt && Time::Now() - drawnAt < kRest;
+    if (isFresh && Angle(turn, drawnTurn) < kTurn) return false;
+    drawnTurn = turn;
+    drawnAt = Time::Now();
+    return true;
 }
 
 void ProjectedShadow::OnDestroy() {
@@ -113,6 +128,7 @@ void ProjectedShadow::OnDestroy() {
 // ---- Place
 
 void ProjectedShadow::SetTarget(Transform* target) {
+    if (targetTransform.Get() != target) drawnAt = -1;
     targetTransform = target;
     Align();
 }
@@ -139,6 +155,7 @@ void ProjectedShadow::Align() {
 // ---- Picture
 
 void ProjectedShadow::ApplyChanges() {
+    drawnAt = -1;
     RebuildShadowTexture();
     RebuildShaders();
     Align();

@@ -58,12 +58,15 @@ public:
 
 private:
     void Align();
+    bool IsDue();
     void RebuildShadowTexture();
     void RebuildShaders();
     engine::Smooth GetFilterMode() const;
 
     engine::Ref<engine::Transform> targetTransform, lightTransform;
     engine::Vec3 lightOffset;  // from the target
+    engine::Quat drawnTurn;    // of the target, in the picture that there is,
+    double drawnAt = -1;       // and the game time when it was made
     engine::Ref<engine::Camera> projectorCamera;
     engine::Ref<engine::Projector> projector;
     engine::Ref<engine::RenderTexture> shadowTexture;

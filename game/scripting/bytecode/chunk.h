@@ -3,6 +3,7 @@
 #include <variant>
 
 #include "game/scripting/binding/script_type.h"
+#include "game/scripting/bytecode/instruction.h"
 #include "game/scripting/bytecode/op_code.h"
 
 namespace VYRGames::Scripting::VirtualMachine {
@@ -31,6 +32,8 @@ struct InlineCache {
         bool IsExtension = false;  // a static method that gets the receiver first
         const ScriptMethod* Method = nullptr;
         const ScriptField* Field = nullptr;
+        const ScriptMethod* Direct = nullptr;  // Method, if it can run on the arguments where they lie
+        bool Widens = false;                   // and some of its parameters are floats: whole numbers become some
     };
 
     const Entry* TryHit(uint64_t receiverType) const {
@@ -48,6 +51,8 @@ struct InlineCache {
 struct Chunk {
     Program* Owner = nullptr;
     std::vector<uint8_t> Code;
+    std::vector<Instruction> Linked;  // what runs
+    int Length = 0;                   // instructions in Code: what the budgets count
     std::vector<Constant> Constants;
     std::vector<int> LineInfo;  // of each byte
     mutable std::vector<InlineCache> Caches;

@@ -1,79 +1,11 @@
 #include <algorithm>
-#include <string_view>
 
 #include "game/scripting/bytecode/chunk_builder.h"
+#include "game/scripting/bytecode/linker.h"
+#include "game/scripting/bytecode/shape.h"
 
 namespace VYRGames::Scripting::VirtualMachine {
 namespace {
-
-// Operands: k a constant, o one or none, l a local, c a cache, t a target, n a count of further values to take,
-// 1 2 4 8 so many plain bytes.
-struct Shape {
-    std::string_view operands;
-    int takes, gives;
-    bool goesOn = true;
-};
-
-Shape ShapeOf(OpCode op) {
-    using enum OpCode;
-    switch (op) {
-        case Nop:
-        case EndTry: return {"", 0, 0};
-        case PushNull:
-        case PushTrue:
-        case PushFalse: return {"", 0, 1};
-        case PushConst:
-        case LoadGlobal:
-        case LoadStaticMember:
-        case NewDefault: return {"k", 0, 1};
-        case PushI64: return {"8", 0, 1};
-        case Pop: return {"", 1, 0};
-        case Dup: return {"", 1, 2};
-        case DupN: return {"n", 0, 0};
-        case Neg:
-        case Pos:
-        case Inc:
-        case Dec:
-        case CheckedNeg:
-        case Not:
-        case BitNot: return {"", 1, 1};
-        case Jump: return {"t", 0, 0, false};
-        case JumpIfFalse:
-        case JumpIfTrue: return {"t", 1, 0};
-        case LoadLocal: return {"l", 0, 1};
-        case StoreLocal: return {"l", 1, 0};
-        case CallStatic:
-        case NewInstance:
-        case NewScriptObject: return {"kn", 0, 1};
-        case CallInstanceStatic: return {"kn", 1, 1};
-        case StoreStaticMember:
-        case Cast:
-        case NewArray:
-        case IsType: return {"k", 1, 1};
-        case CallInstanceDynamic: return {"kcn", 1, 1};
-        case LoadMemberDynamic: return {"kc", 1, 1};
-        case StoreMemberDynamic: return {"kc", 2, 1};
-        case CallInstanceDynamicGeneric: return {"kkcn", 1, 1};
-        case LoadScriptStaticField: return {"k2", 0, 1};
-        case StoreScriptStaticField: return {"k2", 1, 1};
-        case CallScriptStatic:
-        case CallStaticDynamic: return {"kkcn", 0, 1};
-        case CallScriptBase: return {"kkn", 1, 1};
-        case BeginTry: return {"tol", 0, 0};
-        case Throw:
-        case Return: return {"", 1, 0, false};
-        case IndexGet: return {"cn", 1, 1};
-        case IndexSet: return {"cn", 2, 1};
-        case MakeLambda: return {"k1n", 0, 1};
-        case CallValue: return {"n", 1, 1};
-        case ReturnVoid: return {"", 0, 0, false};
-        case CopyRefArg: return {"1l", 0, 0};
-        default: return {"", 2, 1};  // the operators with two operands
-    }
-}
-
-constexpr Shape kDebugShapes[] = {{"1ko1", 0, 1}, {"142ko1", 1, 1}, {"1", 1, 0},       {"142ko1", 2, 1},
-                                  {"1", 2, 1},    {"1", 1, 0},      {"1", 2, 0, false}};
 
 class Verifier {
 public:
@@ -89,6 +21,13 @@ public:
         return sound_;
     }
 
+    // Of the stack, before each instruction. -1: nothing leads there.
+    std::vector<int> StackDepths() const {
+        std::vector<int> depths;
+        for (const Depths& each : reached_) depths.push_back(each.stack);
+        return depths;
+    }
+
 private:
     struct Depths {
         int stack = -1, tries = 0;
@@ -97,15 +36,15 @@ private:
 
     void Step(std::size_t at) {
         Depths depths = reached_[at];
+        const Shape* const known = ShapeOf(std::span(chunk_.Code).subspan(at));
+        if (!Require(known)) return;
+        const Shape shape = *known;
         const OpCode op = OpCode(chunk_.Code[at++]);
-        if (!Require(op <= OpCode::IsType)) return;
-        if (op == OpCode::Debug && !Require(at < chunk_.Code.size() && chunk_.Code[at] < std::size(kDebugShapes))) return;
-        const Shape shape = op == OpCode::Debug ? kDebugShapes[chunk_.Code[at]] : ShapeOf(op);
 
         int count = 0;
         std::optional<std::size_t> target;
         for (const char operand : shape.operands) {
-            const uint64_t value = Take(at, operand == 'n' ? 1 : operand == 't' ? 4 : operand <= '8' ? operand - '0' : 2);
+            const uint64_t value = Take(at, Shape::SizeOf(operand));
             if (operand == 'n') count = int(value);
             if (operand == 't') target = value;
             if (operand == 'k' || (operand == 'o' && value != kNone)) Require(value < chunk_.Constants.size());
@@ -146,6 +85,11 @@ private:
 
 }  // namespace
 
-bool Verify(Chunk& chunk) { return Verifier(chunk).Run(); }
+bool Verify(Chunk& chunk) {
+    Verifier verifier(chunk);
+    if (!verifier.Run()) return false;
+    Link(chunk, verifier.StackDepths());
+    return true;
+}
 
 }  // namespace VYRGames::Scripting::VirtualMachine

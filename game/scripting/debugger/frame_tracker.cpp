@@ -150,7 +150,7 @@ void ReadPlace(const Chunk& chunk, const uint8_t*& code, FrameCell* frame) {
     if (names != kNone) frame->names = &std::get<DebugLocalNames>(chunk.Constants[names]);
 }
 
-StackSlot Step(FrameCell& frame) {
+StackSlot StopAt(FrameCell& frame) {
     const StackSlot task = Ask(frame, [&](IScriptDebugHook& hook) { return hook.OnStatement(frame); });
     ThrowIfFailed(frame, task);
     if (task.IsNull() || task.As<TaskCell>()->IsCompleted() || !frame.CanPause) return {};
@@ -194,7 +194,7 @@ DebugResult RunDebugOp(const Chunk& chunk, const uint8_t* code, const StackSlot*
     if (frame) current = held;
 
     switch (op) {
-        case DebugOp::Step: *top++ = frame ? Step(*frame) : StackSlot(); break;
+        case DebugOp::Step: *top++ = frame ? StopAt(*frame) : StackSlot(); break;
         case DebugOp::Fault: *top++ = frame ? Fault(*frame, exception) : StackSlot(); break;
         case DebugOp::Decide:
             if (!frame) Throw(exception);

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/dynamic.h"
 #include "game/scripting/vm/errors.h"
@@ -30,8 +32,21 @@ uint64_t ArgumentTypesOf(Arguments arguments) {
     return key;
 }
 
+// Defaults, and what is passed by reference, take the general way.
+void NoteDirect(Entry& entry, bool hasReceiver, std::size_t count) {
+    const ScriptMethod& method = *entry.Method;
+    if (!method.Body || method.IsStatic == hasReceiver || method.Parameters.size() != count ||
+        std::ranges::any_of(method.Parameters, &Binding::ScriptMethodParameter::IsByRef))
+        return;
+    entry.Direct = &method;
+    entry.Widens = std::ranges::any_of(method.Parameters, [](const Binding::ScriptMethodParameter& parameter) {
+        return parameter.DeclaredType && parameter.DeclaredType->IsFloating();
+    });
+}
+
 // `find` fills in the member of an entry, and tells whether there were others to choose from.
-template <class F> Entry Cached(InlineCache& cache, uint64_t receiverType, Arguments arguments, F find) {
+template <bool receivers, class F>
+Entry Cached(InlineCache& cache, uint64_t receiverType, Arguments arguments, F find) {
     for (const Entry* entry : {&cache.Newest, &cache.Older})
         if (entry->ReceiverType == receiverType &&
             (entry->ArgumentTypes == InlineCache::kAnyArguments || entry->ArgumentTypes == ArgumentTypesOf(arguments)))
@@ -39,12 +54,13 @@ template <class F> Entry Cached(InlineCache& cache, uint64_t receiverType, Argum
     Budget::Work(kSearchCost);
     Entry entry{.ReceiverType = receiverType};
     if (find(entry)) entry.ArgumentTypes = ArgumentTypesOf(arguments);
+    else if (entry.Method) NoteDirect(entry, receivers, arguments.size());
     return entry.ArgumentTypes == kTooManyToTell ? entry : cache.Insert(entry);
 }
 
 StackSlot CallOnScriptObject(const StackSlot& receiver, std::string_view name, Arguments arguments, InlineCache& cache) {
     const ScriptType& type = *receiver.As<ScriptObject>()->Class;
-    const Entry found = Cached(cache, type.Id, arguments, [&](Entry& entry) {
+    const Entry found = Cached<true>(cache, type.Id, arguments, [&](Entry& entry) {
         entry.Method = type.FindMethodRecursiveOverload(name, arguments);
         if (!entry.Method) entry.Field = type.FindFieldRecursive(name);  // it may hold a lambda
         if (!entry.Method && !entry.Field)
@@ -80,12 +96,12 @@ StackSlot CallInstance(const StackSlot& receiver, std::string_view name, Argumen
     if (receiver.As<ScriptObject>()) return CallOnScriptObject(receiver, name, arguments, cache);
     const HostType& type = TypeOf(receiver);
     const Entry found =
-        Cached(cache, type.Id, arguments, [&](Entry& entry) { return FindOnHostType(type, name, types, arguments, entry); });
+        Cached<true>(cache, type.Id, arguments, [&](Entry& entry) { return FindOnHostType(type, name, types, arguments, entry); });
     return (found.IsExtension ? InvokeExtensionMethod : InvokeHostMethod)(*found.Member, receiver, arguments);
 }
 
 StackSlot CallStaticByName(const HostType& type, std::string_view name, Arguments arguments, InlineCache& cache) {
-    const Entry found = Cached(cache, type.Id, arguments, [&](Entry& entry) {
+    const Entry found = Cached<false>(cache, type.Id, arguments, [&](Entry& entry) {
         entry.Member = FindHostMethod(type, name, arguments, HostMemberCache::PublicStatic);
         if (!entry.Member) Fail("No static method '{}' on {} with {} argument(s)", name, type.ShortName, arguments.size());
         return true;
@@ -94,7 +110,7 @@ StackSlot CallStaticByName(const HostType& type, std::string_view name, Argument
 }
 
 StackSlot CallStaticByName(const ScriptType& type, std::string_view name, Arguments arguments, InlineCache& cache) {
-    const Entry found = Cached(cache, type.Id, arguments, [&](Entry& entry) {
+    const Entry found = Cached<false>(cache, type.Id, arguments, [&](Entry& entry) {
         entry.Method = type.FindMethodRecursiveOverload(name, arguments, ScriptType::Among::Static);
         if (!entry.Method) Fail("No static method '{}' on {} with {} argument(s)", name, type.Name, arguments.size());
         return type.MethodsRecursive(name).size() > 1;

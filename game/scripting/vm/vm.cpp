@@ -1,42 +1,32 @@
 #include "game/scripting/vm/vm.h"
 
-#include <cstdlib>
-
 #include "game/scripting/sandbox/guard.h"
 #include "game/scripting/sandbox/object_gate.h"
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/lambdas.h"
+#include "game/scripting/vm/machine.h"
 
 namespace VYRGames::Scripting::VirtualMachine {
 namespace {
 
-struct State {
-    // Zero bytes are null slots, so pages that no script reaches are never touched.
-    StackSlot* const bottom = static_cast<StackSlot*>(std::calloc(VM::MaxStackSlots, sizeof(StackSlot)));
-    StackSlot* top = bottom;  // all from here on are null
-    std::vector<TryHandler> handlers;
-    const ScriptHost* host = nullptr;  // null between runs
-};
-State& Data() {
-    static State* const state = new State;
-    return *state;
-}
+const ScriptHost* currentHost = nullptr;  // null between runs
 
-// The locals and the stack of one run.
+// The registers of one run.
 class Frame {
 public:
-    explicit Frame(const Chunk& chunk) : size_(std::size_t(chunk.LocalCount + chunk.MaxStack)), slots_(Data().top) {
-        if (size_ > VM::MaxStackSlots - std::size_t(slots_ - Data().bottom))
-            FailLimit("script evaluation stack overflow (limit {} slots)", VM::MaxStackSlots);
-        Data().top += size_;
+    explicit Frame(const Chunk& chunk) : size_(std::size_t(chunk.LocalCount + chunk.MaxStack)), slots_(Machine::top) {
+        if (size_ > std::size_t(Machine::end - slots_))
+            FailLimit("script evaluation stack overflow (limit {} slots)", Machine::kMostRegisters);
+        for (StackSlot& local : std::span(slots_, std::size_t(chunk.LocalCount))) local.Tag = ValueTag::Null;
+        Machine::top += size_;
         Budget::Fuel -= int64_t(size_ / 32);
     }
     Frame(const Frame&) = delete;
     ~Frame() {
         for (StackSlot& slot : std::span(slots_, size_)) slot = {};
-        Data().top = slots_;
+        Machine::top = slots_;
     }
     StackSlot* Slots() const { return slots_; }
 
@@ -45,29 +35,8 @@ private:
     StackSlot* slots_;
 };
 
-StackSlot InterpretAndCatch(const Chunk& chunk, StackSlot* locals) {
-    Activation run{chunk, locals, Data().handlers, Data().handlers.size()};
-    struct Handlers {
-        Activation& run;
-        ~Handlers() { run.Handlers.resize(run.FirstHandler); }
-    } const open{run};
-
-    for (int32_t position = 0, depth = 0;; depth = 1) {
-        std::exception_ptr failure;
-        try {
-            return Interpret(run, position, depth);
-        } catch (...) {
-            if (run.Handlers.size() == run.FirstHandler) throw;
-            failure = std::current_exception();
-        }
-        const StackSlot exception = ExceptionFrom(failure);
-        if ((position = run.FindHandler(exception)) < 0) Throw(exception);
-    }
-}
-
-// A whole number where a float is declared must not go on to divide like a whole number.
 void WidenToDeclared(StackSlot& value, const HostType* declared) {
-    if (declared && declared->IsFloating() && value.IsInt()) ConvertArgument(value, *declared);
+    if (MustWiden(value, declared)) ConvertArgument(value, *declared);
 }
 
 void InitFieldDefaults(ScriptObject& object) {
@@ -88,24 +57,11 @@ void RunFieldInitializers(const StackSlot& object, const ScriptType& type) {
 
 }  // namespace
 
-int32_t Activation::FindHandler(const StackSlot& exception) {
-    while (Handlers.size() > FirstHandler) {
-        const TryHandler handler = Handlers.back();
-        Handlers.pop_back();
-        if (handler.ExceptionType && !TypeOf(exception).Is(*handler.ExceptionType)) continue;
-        StackSlot* const stack = Locals + Code.LocalCount;
-        for (StackSlot& slot : std::span(stack, std::size_t(Code.MaxStack))) slot = {};
-        *stack = exception;
-        return handler.HandlerPosition;
-    }
-    return -1;
-}
-
 VM::Entry::Entry(Program& program, const ScriptHost* host) {
     if (IsRunning()) return;
     outermost_ = StackSlot(&program);
     Heap::CollectIfGrown();
-    Data().host = host ? host : &ScriptHost::Default();
+    currentHost = host ? host : &ScriptHost::Default();
     Budget::ApplyLimits(program.RunSettings.Limits ? &*program.RunSettings.Limits : nullptr);
     ObjectSandboxGate::Configure(&Budget::Limits());
 }
@@ -114,7 +70,7 @@ VM::Entry::~Entry() {
     if (outermost_.IsNull()) return;
     ObjectSandboxGate::Configure(nullptr);
     Budget::Lift();
-    Data().host = nullptr;
+    currentHost = nullptr;
 }
 
 StackSlot VM::Run(const Chunk& chunk, StackSlot* locals, const ScriptHost* host) {
@@ -124,7 +80,7 @@ StackSlot VM::Run(const Chunk& chunk, StackSlot* locals, const ScriptHost* host)
     std::optional<MethodInvocationGuard::PolicyScope> policy;
     if (settings.Matcher && !MethodInvocationGuard::CurrentPolicy()) policy.emplace(settings.Matcher);
     const Budget::TrustedPause pause;
-    return InterpretAndCatch(chunk, locals);
+    return Interpret(chunk, locals);
 }
 
 StackSlot VM::Execute(const Chunk& chunk, const ScriptHost& host) { return Run(chunk, Frame(chunk).Slots(), &host); }
@@ -182,7 +138,7 @@ StackSlot VM::InvokeStatic(const ScriptType& container, std::string_view name, A
     return RunScriptMethod(*method, {}, arguments);
 }
 
-bool VM::IsRunning() { return Data().host; }
-const ScriptHost& VM::CurrentHost() { return IsRunning() ? *Data().host : ScriptHost::Default(); }
+bool VM::IsRunning() { return currentHost; }
+const ScriptHost& VM::CurrentHost() { return IsRunning() ? *currentHost : ScriptHost::Default(); }
 
 }  // namespace VYRGames::Scripting::VirtualMachine

@@ -153,12 +153,20 @@ TEST_F(CameraTest, InstancesLookLikeSingleDraws) {
     stage.Picture();
     EXPECT_LE(Graphics::LastFrame().draws, 6);
 
+    const auto setBrightness = [&](float step) {  // no instance may have this for itself
+        for (std::size_t i = 0; i < all.size(); i++) {
+            Values own = all[i]->Overrides();
+            own.Set(Property("_Brightness"), 1 + float(i) * step);
+            all[i]->SetOverrides(own);
+        }
+    };
+    setBrightness(0);
+    EXPECT_LT(Difference(stage.Picture(), together), 0.01);
+    stage.Picture();
+    EXPECT_LE(Graphics::LastFrame().draws, 6);
+
     for (std::size_t i = 0; i < all.size(); i += 2) all[i]->SetSharedMaterial(&others);
-    for (MeshRenderer* renderer : all) {
-        Values own = renderer->Overrides();
-        own.Set(Property("_Brightness"), 1.f);  // no instance may have this for itself
-        renderer->SetOverrides(own);
-    }
+    setBrightness(1e-5f);
     EXPECT_LT(Difference(stage.Picture(), together), 0.01);
     stage.Picture();
     EXPECT_GE(Graphics::LastFrame().draws, 40);

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "game/scripting/vm/stack_slot.h"
+
+// What the machine runs: the code of a chunk with registers in place of a stack. Those of a run are its locals and, after
+// them, the places of the stack, so a value goes from where it is to where it is wanted.
+namespace VYRGames::Scripting::VirtualMachine {
+
+struct Instruction;
+struct Machine;
+
+// Does one instruction, and ends by jumping to that of the next. No register of the processor is saved in between.
+typedef __attribute__((preserve_none)) void (*Handler)(const Instruction*, StackSlot* registers, Machine&);
+
+struct Way {
+    int32_t to;    // instructions from here
+    int32_t cost;  // of budget. What it skips is given back: a run has paid for all up to the end of its code
+};
+
+struct Instruction {
+    union More {
+        int64_t whole = 0;
+        double real;
+        Way way;
+        int32_t operands;  // where those of the stack code lie
+    };
+
+    Handler run = nullptr;
+    uint16_t a = 0, b = 0, c = 0, d = 0;
+    More more{};
+};
+
+// By operands: registers a, b and c, the result to a, unless said otherwise. Six comparisons follow each other as in OpCode.
+enum class Step : uint8_t {
+    Copy,      // b
+    Take,      // b, which is left empty
+    Load,      // the number or truth value `whole`, of the tag b
+    LoadCell,  // constant b
+    Drop,      // a is left empty
+
+    // b and c; b and `whole`; b and `real`
+    Add,
+    Sub,
+    Mul,
+    Div,
+    Rem,
+    AddWhole,
+    SubWhole,
+    MulWhole,
+    DivWhole,
+    RemWhole,
+    AddReal,
+    SubReal,
+    MulReal,
+    DivReal,
+    RemReal,
+    Binary,  // any other operator: its OpCode is d
+    Inc,
+    Dec,
+    Not,
+    Unary,  // its OpCode is d
+
+    Compare,  // b and c
+    CompareEnd = Compare + 6,
+
+    CastToInt32 = CompareEnd,  // b. All four have their type as constant c
+    CastToInt64,
+    CastToDouble,
+    CastToOther,
+
+    LoadField,     // of b: cache c, name d
+    LoadIndexed,   // of b at c: cache d
+    LoadStatic,    // field b of the class that is constant c
+    LastThatFlows = LoadStatic,  // those up to here can be copied to another place
+
+    StoreField,    // of a, from b: cache c, name d. `whole`: b may be emptied
+    StoreIndexed,  // of a at b, from c: cache d, `whole` as above
+
+    // They go the `way` if the condition holds, or, with six more, if it does not.
+    JumpIf,                      // b and c
+    JumpIfWhole = JumpIf + 12,   // b and the signed number c
+    JumpIfTrue = JumpIfWhole + 12,  // a
+    JumpIfFalse,
+    Jump,
+
+    CallMethod,    // of the object in a, with the b arguments after it: cache c
+    CallFunction,  // with b arguments from a on: cache c
+    Return,        // b; the registers below a may hold cells
+    ReturnNull,
+    BeginTry,  // the way leads to the handler; exceptions of the type that is constant a, or kNone
+    EndTry,
+    Throw,      // a
+    StackStep,  // the OpCode b, as it stands in the stack code: a is the register after the top of the stack
+    Count,
+};
+Handler HandlerOf(Step);
+
+}  // namespace VYRGames::Scripting::VirtualMachine

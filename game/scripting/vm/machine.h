@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdlib>
+
+#include "game/scripting/bytecode/chunk.h"
+#include "game/scripting/vm/budget.h"
+
+namespace VYRGames::Scripting::VirtualMachine {
+
+struct TryHandler {
+    int32_t position;           // in the linked code
+    const HostType* exception;  // null: any
+};
+
+// One run of linked code. Calls between the methods of a script stay within it: the registers of the callee begin where
+// its arguments lie, and its result takes their place.
+struct Machine {
+    static constexpr std::size_t kMostRegisters = 1 << 20;
+
+    // Zero bytes are null slots, so pages that no script reaches are never touched.
+    static inline StackSlot* const bottom = static_cast<StackSlot*>(std::calloc(kMostRegisters, sizeof(StackSlot)));
+    static inline StackSlot* const end = bottom + kMostRegisters;
+    static inline StackSlot* top = bottom;  // from here on no register holds a cell
+    static inline std::vector<TryHandler>& handlers = *new std::vector<TryHandler>;  // of all runs, the newest last
+
+    struct Frame {
+        const Chunk* chunk;
+        StackSlot* registers;
+        const ScriptMethod* method;  // null: that of the outermost frame is its caller's business
+        std::size_t firstHandler;
+
+        std::size_t Size() const { return std::size_t(chunk->LocalCount + chunk->MaxStack); }
+    };
+    Frame frame;
+    int outermost = Budget::Depth;
+    StackSlot result{};
+
+    // False: the general way must call it.
+    bool Enter(const Instruction* from, StackSlot* arguments, std::size_t count, const InlineCache::Entry& known) {
+        const Chunk& body = *known.Direct->Body;
+        StackSlot* const locals = arguments + body.LocalCount;
+        if (Budget::Depth >= Budget::MaxDepth || end - locals < body.MaxStack || body.Owner != frame.chunk->Owner)
+            return false;
+        if (known.Widens) Widen(*known.Direct, arguments);
+        for (StackSlot* local = arguments + count; local < locals; local++) local->Tag = ValueTag::Null;
+        callers_[Budget::Depth++] = {from, frame};
+        frame = {&body, arguments, known.Direct, handlers.size()};
+        top = locals + body.MaxStack;
+        Budget::Fuel -= body.Length + (body.LocalCount + body.MaxStack) / 32;
+        if (Budget::Fuel < 0) [[unlikely]]
+            Budget::CheckBudget();
+        return true;
+    }
+
+    // Back to the caller. Gives the instruction that had called.
+    const Instruction* Leave() {
+        const Caller& caller = callers_[--Budget::Depth];
+        frame = caller.frame;
+        top = frame.registers + frame.Size();
+        return caller.from;
+    }
+
+    // Drops handlers of this frame up to the one that takes the exception, and leaves that alone on the stack.
+    const Instruction* FindHandler(const StackSlot& exception);
+    // Where to go on after a failure, in this frame or one that called it. Fails again if none takes it.
+    const Instruction* Recover(const std::exception_ptr&);
+
+private:
+    struct Caller {
+        const Instruction* from;
+        Frame frame;
+    };
+    static void Widen(const ScriptMethod&, StackSlot* arguments);
+
+    static inline Caller callers_[Budget::MaxDepth];  // by depth
+};
+
+// A whole number where a float is declared must not go on to divide like a whole number.
+inline bool MustWiden(const StackSlot& value, const HostType* declared) {
+    return declared && declared->IsFloating() && value.IsInt();
+}
+
+StackSlot Interpret(const Chunk&, StackSlot* registers);  // until it returns or throws
+
+// An instruction in its general form: operands from the stack code, values on the stack that ends at `top`.
+void RunStackStep(OpCode, const uint8_t* operands, StackSlot* top, const Machine&);
+
+}  // namespace VYRGames::Scripting::VirtualMachine

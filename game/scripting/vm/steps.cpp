@@ -1,0 +1,458 @@
+#include <array>
+#include <functional>
+
+#include "game/scripting/sandbox/object_gate.h"
+#include "game/scripting/vm/dynamic.h"
+#include "game/scripting/vm/errors.h"
+#include "game/scripting/vm/machine.h"
+#include "game/scripting/vm/operators.h"
+
+// One function for each instruction: the short way for numbers and for what was found before, and a call of the general
+// form for all else. Nothing with a destructor may live where a function goes on to the next.
+#define STEP(name) __attribute__((preserve_none)) void name(const Instruction* at, StackSlot* r, Machine& m)
+#define GO_ON [[clang::musttail]] return at->run(at, r, m)
+#define NEXT                                   \
+    do {                                       \
+        at++;                                  \
+        GO_ON;                                 \
+    } while (false)
+
+namespace VYRGames::Scripting::VirtualMachine {
+namespace {
+
+// ---- Registers
+
+void Put(StackSlot& to, ValueTag tag, int64_t bits) {
+    if (to.IsObject()) [[unlikely]]
+        to = {};
+    to.Tag = tag;
+    to.I64 = bits;
+}
+void PutReal(StackSlot& to, double number) { Put(to, ValueTag::F64, std::bit_cast<int64_t>(number)); }
+void Put(StackSlot& to, const StackSlot& from) {
+    if (from.IsObject()) to = from;
+    else Put(to, from.Tag, from.I64);
+}
+
+// A value that an instruction has used up. Locals keep theirs.
+void Discard(StackSlot* r, uint16_t number, const Machine& m) {
+    if (number >= m.frame.chunk->LocalCount) r[number] = {};
+}
+
+const Chunk& ChunkOf(const Machine& m) { return *m.frame.chunk; }
+template <class T> const T& ConstantOf(const Machine& m, uint16_t number) {
+    return std::get<T>(ChunkOf(m).Constants[number]);
+}
+
+STEP(Copy) {
+    Put(r[at->a], r[at->b]);
+    NEXT;
+}
+STEP(Take) {
+    r[at->a] = std::move(r[at->b]);
+    NEXT;
+}
+STEP(Load) {
+    Put(r[at->a], ValueTag(at->b), at->more.whole);
+    NEXT;
+}
+STEP(LoadCell) {
+    r[at->a] = ConstantOf<StackSlot>(m, at->b);
+    NEXT;
+}
+STEP(Drop) {
+    if (r[at->a].IsObject()) r[at->a] = {};
+    NEXT;
+}
+
+// ---- Operators
+
+[[gnu::noinline]] void Operate(const Instruction* at, StackSlot* r, const Machine& m, OpCode op, const StackSlot& right) {
+    StackSlot result = BinaryOperation(op, r[at->b], right);
+    Discard(r, at->b, m);
+    r[at->a] = std::move(result);
+}
+[[gnu::noinline]] void OperateOnTwo(const Instruction* at, StackSlot* r, const Machine& m, OpCode op) {
+    const StackSlot right = r[at->c];
+    Discard(r, at->c, m);
+    Operate(at, r, m, op, right);
+}
+[[gnu::noinline]] void OperateOnOne(const Instruction* at, StackSlot* r, const Machine& m, OpCode op) {
+    StackSlot result = UnaryOperation(op, r[at->b]);
+    Discard(r, at->b, m);
+    r[at->a] = std::move(result);
+}
+
+constexpr OpCode operator+(OpCode op, int more) { return OpCode(int(op) + more); }
+
+// Two numbers of 32 bits give one, any other pair of whole ones 64.
+template <int operation> STEP(Calculate) {
+    constexpr OpCode op = OpCode::Add + operation;
+    const StackSlot &b = r[at->b], &c = r[at->c];
+    if (b.IsInt() && c.IsInt()) {
+        const int64_t result = IntegerArithmetic(op, b.I64, c.I64);
+        const bool narrow = b.Tag == ValueTag::I32 && c.Tag == ValueTag::I32;
+        Put(r[at->a], narrow ? ValueTag::I32 : ValueTag::I64, narrow ? int32_t(result) : result);
+    } else if (b.IsNumeric() && c.IsNumeric()) {
+        PutReal(r[at->a], FloatArithmetic(op, b.AsDoubleUnchecked(), c.AsDoubleUnchecked()));
+    } else {
+        OperateOnTwo(at, r, m, op);
+    }
+    NEXT;
+}
+template <int operation> STEP(CalculateWhole) {
+    constexpr OpCode op = OpCode::Add + operation;
+    const StackSlot& b = r[at->b];
+    if (b.IsInt()) Put(r[at->a], ValueTag::I64, IntegerArithmetic(op, b.I64, at->more.whole));
+    else if (b.IsFloat()) PutReal(r[at->a], FloatArithmetic(op, b.F64, double(at->more.whole)));
+    else Operate(at, r, m, op, StackSlot::FromI64(at->more.whole));
+    NEXT;
+}
+template <int operation> STEP(CalculateReal) {
+    constexpr OpCode op = OpCode::Add + operation;
+    const StackSlot& b = r[at->b];
+    if (b.IsNumeric()) PutReal(r[at->a], FloatArithmetic(op, b.AsDoubleUnchecked(), at->more.real));
+    else Operate(at, r, m, op, StackSlot::FromF64(at->more.real));
+    NEXT;
+}
+template <int by> STEP(Count) {
+    const StackSlot& b = r[at->b];
+    if (b.Tag == ValueTag::I32) Put(r[at->a], ValueTag::I32, int32_t(b.I64 + by));
+    else if (b.Tag == ValueTag::I64) Put(r[at->a], ValueTag::I64, IntegerArithmetic(OpCode::Add, b.I64, by));
+    else OperateOnOne(at, r, m, by > 0 ? OpCode::Inc : OpCode::Dec);
+    NEXT;
+}
+STEP(Not) {
+    if (r[at->b].Tag == ValueTag::Bool) Put(r[at->a], ValueTag::Bool, !r[at->b].I64);
+    else OperateOnOne(at, r, m, OpCode::Not);
+    NEXT;
+}
+STEP(Unary) {
+    OperateOnOne(at, r, m, OpCode(at->d));
+    NEXT;
+}
+STEP(Binary) {
+    OperateOnTwo(at, r, m, OpCode(at->d));
+    NEXT;
+}
+
+template <int comparison, class T> bool Holds(T a, T b) {
+    constexpr std::tuple<std::equal_to<>, std::not_equal_to<>, std::less<>, std::less_equal<>, std::greater<>,
+                         std::greater_equal<>>
+        kAll;
+    return std::get<std::size_t(comparison)>(kAll)(a, b);
+}
+[[gnu::noinline]] bool Ask(const Instruction* at, StackSlot* r, const Machine& m, OpCode op, const StackSlot& right) {
+    const StackSlot answer = BinaryOperation(op, r[at->b], right);
+    Discard(r, at->b, m);
+    return ExpectBool(answer);
+}
+[[gnu::noinline]] bool AskTwo(const Instruction* at, StackSlot* r, const Machine& m, OpCode op) {
+    const StackSlot right = r[at->c];
+    Discard(r, at->c, m);
+    return Ask(at, r, m, op, right);
+}
+template <int comparison> bool Compares(const Instruction* at, StackSlot* r, const Machine& m) {
+    const StackSlot &b = r[at->b], &c = r[at->c];
+    if (b.IsInt() && c.IsInt()) return Holds<comparison>(b.I64, c.I64);
+    if (b.IsNumeric() && c.IsNumeric() && !std::isunordered(b.AsDoubleUnchecked(), c.AsDoubleUnchecked()))
+        return Holds<comparison>(b.AsDoubleUnchecked(), c.AsDoubleUnchecked());
+    return AskTwo(at, r, m, OpCode::Eq + comparison);
+}
+template <int comparison> bool ComparesWhole(const Instruction* at, StackSlot* r, const Machine& m) {
+    const StackSlot& b = r[at->b];
+    const int64_t c = int16_t(at->c);
+    if (b.IsInt()) return Holds<comparison>(b.I64, c);
+    if (b.IsFloat() && !std::isnan(b.F64)) return Holds<comparison>(b.F64, double(c));
+    return Ask(at, r, m, OpCode::Eq + comparison, StackSlot::FromI64(c));
+}
+template <int comparison> STEP(Compare) {
+    Put(r[at->a], ValueTag::Bool, Compares<comparison>(at, r, m));
+    NEXT;
+}
+
+// ---- Jumps
+
+const Instruction* Go(const Instruction* at) {
+    if ((Budget::Fuel -= at->more.way.cost) < 0) [[unlikely]]
+        Budget::CheckBudget();
+    return at + at->more.way.to;
+}
+
+template <int comparison> STEP(JumpIf) {  // from 6 on: if it does not hold
+    at = Compares<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at) : at + 1;
+    GO_ON;
+}
+template <int comparison> STEP(JumpIfWhole) {
+    at = ComparesWhole<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at) : at + 1;
+    GO_ON;
+}
+template <bool wanted> STEP(JumpIfBool) {
+    const StackSlot& a = r[at->a];
+    at = (a.Tag == ValueTag::Bool ? a.I64 != 0 : ExpectBool(a)) == wanted ? Go(at) : at + 1;
+    GO_ON;
+}
+STEP(Jump) {
+    at = Go(at);
+    GO_ON;
+}
+
+// ---- Conversions
+
+// Between the numbers that scripts have most. False: the general way must do it.
+bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
+    switch (kind) {
+        case TypeKind::Int32:
+            if (!from.IsInt() || !std::in_range<int32_t>(from.I64)) return false;
+            Put(to, ValueTag::I32, from.I64);
+            return true;
+        case TypeKind::Int64:
+            if (!from.IsInt()) return false;
+            Put(to, ValueTag::I64, from.I64);
+            return true;
+        case TypeKind::Double:
+            if (!from.IsNumeric()) return false;
+            PutReal(to, from.AsDoubleUnchecked());
+            return true;
+        case TypeKind::Single:
+            if (!from.IsFloat()) return false;
+            Put(to, ValueTag::F32, std::bit_cast<int64_t>(double(float(from.F64))));
+            return true;
+        case TypeKind::Bool:
+            if (from.Tag != ValueTag::Bool) return false;
+            Put(to, from.Tag, from.I64);
+            return true;
+        default: return false;
+    }
+}
+[[gnu::noinline]] void ConvertAny(const Instruction* at, StackSlot* r, const Machine& m) {
+    StackSlot value = r[at->b];
+    Discard(r, at->b, m);
+    ConvertArgument(value, *ConstantOf<const HostType*>(m, at->c));
+    r[at->a] = std::move(value);
+}
+template <TypeKind kind> STEP(CastTo) {
+    if (!Convert(r[at->a], r[at->b], kind)) ConvertAny(at, r, m);
+    NEXT;
+}
+STEP(CastToOther) {
+    if (!Convert(r[at->a], r[at->b], ConstantOf<const HostType*>(m, at->c)->Kind)) ConvertAny(at, r, m);
+    NEXT;
+}
+
+// ---- Members
+
+const ScriptField* KnownField(const ScriptObject* object, const InlineCache& cache) {
+    const InlineCache::Entry& known = cache.Newest;
+    return object && object->Class->Id == known.ReceiverType && known.Field && !known.Field->IsStatic ? known.Field : nullptr;
+}
+
+[[gnu::noinline]] void LoadAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
+    const StackSlot receiver = r[at->b];
+    r[at->a] = LoadMember(receiver, ConstantOf<std::string>(m, at->d), ChunkOf(m).Caches[at->c]);
+}
+STEP(LoadField) {
+    const auto* const object = r[at->b].As<ScriptObject>();
+    if (const ScriptField* field = KnownField(object, ChunkOf(m).Caches[at->c]))
+        Put(r[at->a], object->Fields[std::size_t(field->Slot)]);
+    else LoadAnyMember(at, r, m);
+    NEXT;
+}
+
+StackSlot TakeOrCopy(StackSlot& value, bool take) { return take ? std::move(value) : value; }
+
+[[gnu::noinline]] void StoreAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
+    InlineCache& cache = ChunkOf(m).Caches[at->c];
+    const StackSlot receiver = r[at->a], value = TakeOrCopy(r[at->b], at->more.whole);
+    auto* const object = receiver.As<ScriptObject>();
+    if (const ScriptField* field = KnownField(object, cache)) VirtualMachine::StoreField(*object, *field, value);
+    else StoreMember(receiver, ConstantOf<std::string>(m, at->d), cache, value);
+}
+STEP(StoreField) {
+    auto* const object = r[at->a].As<ScriptObject>();
+    const ScriptField* const field = KnownField(object, ChunkOf(m).Caches[at->c]);
+    if (!field || r[at->b].IsObject() || !field->DeclaredType ||
+        !Convert(object->Fields[std::size_t(field->Slot)], r[at->b], field->DeclaredType->Kind))
+        StoreAnyMember(at, r, m);
+    NEXT;
+}
+
+// An element of an array, if the index is within it.
+StackSlot* ElementOf(const StackSlot& list, const StackSlot& index) {
+    auto* const array = list.As<ListCell>();
+    const bool isWithin = array && array->Type->Kind == TypeKind::Array && index.IsInt() &&
+                          uint64_t(index.I64) < array->Items.size();
+    return isWithin ? &array->Items[std::size_t(index.I64)] : nullptr;
+}
+
+[[gnu::noinline]] void LoadAnyElement(const Instruction* at, StackSlot* r, const Machine& m) {
+    const StackSlot receiver = r[at->b];
+    StackSlot index = r[at->c];
+    Discard(r, at->c, m);
+    r[at->a] = GetIndexed(receiver, {&index, 1}, ChunkOf(m).Caches[at->d]);
+}
+STEP(LoadIndexed) {
+    const StackSlot* const element = ElementOf(r[at->b], r[at->c]);
+    if (!element || (element->IsObject() && !element->As<ScriptObject>() && !element->As<TextCell>()))
+        LoadAnyElement(at, r, m);
+    else Put(r[at->a], *element);
+    NEXT;
+}
+
+[[gnu::noinline]] void StoreAnyElement(const Instruction* at, StackSlot* r, const Machine& m) {
+    StackSlot arguments[] = {r[at->b], TakeOrCopy(r[at->c], at->more.whole)};
+    Discard(r, at->b, m);
+    SetIndexed(r[at->a], arguments, ChunkOf(m).Caches[at->d]);
+}
+STEP(StoreIndexed) {
+    StackSlot* const element = ElementOf(r[at->a], r[at->b]);
+    if (!element || !Convert(*element, r[at->c], r[at->a].As<ListCell>()->Element().Kind)) StoreAnyElement(at, r, m);
+    NEXT;
+}
+
+STEP(LoadStatic) {
+    Put(r[at->a], ConstantOf<const ScriptType*>(m, at->c)->StaticFieldValues[at->b]);
+    NEXT;
+}
+
+// ---- Calls
+
+STEP(StackStep) {
+    RunStackStep(OpCode(at->b), ChunkOf(m).Code.data() + at->more.operands, r + at->a, m);
+    NEXT;
+}
+
+STEP(CallMethod) {
+    StackSlot* const receiver = r + at->a;
+    const InlineCache::Entry& known = ChunkOf(m).Caches[at->c].Newest;
+    const auto* const object = receiver->As<ScriptObject>();
+    if (object && known.Direct && known.ReceiverType == object->Class->Id && m.Enter(at, receiver, at->b + 1u, known)) {
+        r = receiver;
+        at = ChunkOf(m).Linked.data();
+        GO_ON;
+    }
+    RunStackStep(OpCode::CallInstanceDynamic, ChunkOf(m).Code.data() + at->more.operands, receiver + at->b + 1, m);
+    NEXT;
+}
+STEP(CallFunction) {
+    const InlineCache::Entry& known = ChunkOf(m).Caches[at->c].Newest;  // it has only ever one receiver
+    if (known.Direct && m.Enter(at, r + at->a, at->b, known)) {
+        r += at->a;
+        at = ChunkOf(m).Linked.data();
+        GO_ON;
+    }
+    RunStackStep(OpCode::CallScriptStatic, ChunkOf(m).Code.data() + at->more.operands, r + at->a + at->b, m);
+    NEXT;
+}
+
+// Its result goes where its first argument was, which is its register 0.
+void Finish(const Instruction* at, StackSlot* r, const Machine& m, StackSlot result) {
+    if (MustWiden(result, m.frame.method->ReturnType)) ConvertArgument(result, *m.frame.method->ReturnType);
+    for (uint16_t i = 0; i < at->a; i++)
+        if (r[i].IsObject()) r[i] = {};
+    *r = std::move(result);
+}
+bool ReturnWith(const Instruction* at, StackSlot* r, Machine& m, StackSlot&& result) {
+    Budget::Fuel -= at->more.way.cost;
+    Machine::handlers.resize(m.frame.firstHandler);
+    const bool isOutermost = Budget::Depth == m.outermost;
+    if (isOutermost) m.result = std::move(result);
+    else Finish(at, r, m, std::move(result));
+    return isOutermost;
+}
+STEP(Return) {
+    if (ReturnWith(at, r, m, std::move(r[at->b]))) return;
+    at = m.Leave();
+    r = m.frame.registers;
+    NEXT;
+}
+STEP(ReturnNull) {
+    if (ReturnWith(at, r, m, {})) return;
+    at = m.Leave();
+    r = m.frame.registers;
+    NEXT;
+}
+
+// ---- Exceptions
+
+STEP(BeginTry) {
+    const int32_t position = int32_t(at - ChunkOf(m).Linked.data()) + at->more.way.to;
+    Machine::handlers.push_back({position, at->a == kNone ? nullptr : ConstantOf<const HostType*>(m, at->a)});
+    NEXT;
+}
+STEP(EndTry) {
+    Machine::handlers.pop_back();
+    NEXT;
+}
+
+// The handler of a script whose budget is used up does not get to run.
+[[gnu::noinline]] const Instruction* Raise(StackSlot& thrown, Machine& m) {
+    const StackSlot exception = ExceptionOf(std::exchange(thrown, {}));
+    const Instruction* const handler = m.FindHandler(exception);
+    if (!handler) VirtualMachine::Throw(exception);
+    if (Budget::Fuel < 0) Budget::CheckBudget();
+    return handler;
+}
+STEP(Throw) {
+    at = Raise(r[at->a], m);
+    GO_ON;
+}
+
+// ---- All of them
+
+using Table = std::array<Handler, std::size_t(Step::Count)>;
+
+template <std::size_t... i> constexpr void FillFamilies(Table& all, std::index_sequence<i...>) {
+    const auto set = [&](Step first, std::size_t number, Handler handler) { all[std::size_t(first) + number] = handler; };
+    ((i < 5 ? set(Step::Add, i, Calculate<i % 5>) : void()), ...);
+    ((i < 5 ? set(Step::AddWhole, i, CalculateWhole<i % 5>) : void()), ...);
+    ((i < 5 ? set(Step::AddReal, i, CalculateReal<i % 5>) : void()), ...);
+    ((i < 6 ? set(Step::Compare, i, Compare<i % 6>) : void()), ...);
+    (set(Step::JumpIf, i, JumpIf<i>), ...);
+    (set(Step::JumpIfWhole, i, JumpIfWhole<i>), ...);
+}
+
+constexpr Table kHandlers = [] {
+    Table all{};
+    FillFamilies(all, std::make_index_sequence<12>());
+    const std::pair<Step, Handler> others[] = {
+        {Step::Copy, Copy},
+        {Step::Take, Take},
+        {Step::Load, Load},
+        {Step::LoadCell, LoadCell},
+        {Step::Drop, Drop},
+        {Step::Binary, Binary},
+        {Step::Inc, Count<1>},
+        {Step::Dec, Count<-1>},
+        {Step::Not, Not},
+        {Step::Unary, Unary},
+        {Step::CastToInt32, CastTo<TypeKind::Int32>},
+        {Step::CastToInt64, CastTo<TypeKind::Int64>},
+        {Step::CastToDouble, CastTo<TypeKind::Double>},
+        {Step::CastToOther, CastToOther},
+        {Step::LoadField, LoadField},
+        {Step::LoadIndexed, LoadIndexed},
+        {Step::LoadStatic, LoadStatic},
+        {Step::StoreField, StoreField},
+        {Step::StoreIndexed, StoreIndexed},
+        {Step::JumpIfTrue, JumpIfBool<true>},
+        {Step::JumpIfFalse, JumpIfBool<false>},
+        {Step::Jump, Jump},
+        {Step::CallMethod, CallMethod},
+        {Step::CallFunction, CallFunction},
+        {Step::Return, Return},
+        {Step::ReturnNull, ReturnNull},
+        {Step::BeginTry, BeginTry},
+        {Step::EndTry, EndTry},
+        {Step::Throw, Throw},
+        {Step::StackStep, StackStep},
+    };
+    for (const auto& [step, handler] : others) all[std::size_t(step)] = handler;
+    return all;
+}();
+
+}  // namespace
+
+Handler HandlerOf(Step step) { return kHandlers[std::size_t(step)]; }
+
+}  // namespace VYRGames::Scripting::VirtualMachine

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "engine/app/application.h"
+#include "engine/core/loop.h"
+
+namespace game::speed {
+
+double Cpu();   // seconds of this process, all threads
+double Wall();  // seconds
+double Median(int runs, const std::function<double()>& measure);
+
+// One line of the table: what it is today, and what is wanted.
+void Say(std::string_view work, double today, double wanted, std::string_view unit);
+
+// A game without a window, whose frames are stepped by hand. One for each process.
+class Game {
+public:
+    explicit Game(bool pictures);
+    ~Game();
+
+    static void Frame(double step = 1 / 60.0) { engine::Loop::Step(step); }
+    static void Run(double seconds, double step = 1 / 60.0) {
+        for (double t = 0; t < seconds; t += step) Frame(step);
+    }
+
+private:
+    std::string folder_;
+};
+
+// What can be measured, by the name that tools/speed takes.
+void Race();
+void Replay();
+void Picture();
+void Props();
+void Arenas();
+void Scripts();
+
+}  // namespace game::speed

@@ -1,0 +1,88 @@
+#include <cmath>
+
+#include "engine/core/random.h"
+#include "engine/physics/collider.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/render/light.h"
+#include "engine/scene/find.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/editor/entities/markers.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/saving/scene_edit_data.h"
+#include "tests/speed/measure.h"
+
+using namespace engine;
+using namespace VYRGames::RuntimeEditor;
+
+namespace game::speed {
+namespace {
+
+constexpr float kApart = 9;  // metres
+
+// A field of props, as a player's level has them. Every third is loose.
+Bytes LevelOf(int count) {
+    constexpr const char* kKinds[] = {"Blocks/block",    "Blocks/wedge",         "Crushables/sedan",      "Ramps/kicker",
+                                      "Nature/oak",      "Crushables/crate_stack", "Blocks/wall",         "Signs/flag",
+                                      "Crushables/drum_stack", "Nature/boulder", "Blocks/cylinder",       "Crushables/fence"};
+    Random dice(5);
+    const int side = int(std::ceil(std::sqrt(count)));
+    for (int i = 0; i < count; i++) {
+        const char* kind = kKinds[std::size_t(i) % std::size(kKinds)];
+        SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(std::string("Props/") + kind));
+        const Vec3 at{(float(i % side) - float(side) / 2) * kApart, 0, float(i / side) * kApart};
+        const auto* pivot = prop.Get<ICustomPivot>();
+        prop.GetTransform().SetPose(at - (pivot ? pivot->GetWorldOffset() : Vec3()),
+                                    Quat::Euler({0, dice.Range(0.f, 360.f), 0}));
+        SceneObjectUtils::ResetObjectPosition(prop);
+    }
+    Game::Frame();
+    return SceneEditData{SavedEntityCollection::CreateDataFromSceneObjects()}.ToBytes();
+}
+
+void Clear() {
+    while (auto* entity = Find::First<RuntimeEntityBase>(Inactive::Include)) DestroyNow(&entity->GetObject());
+    Game::Frame();
+}
+
+}  // namespace
+
+void Props() {
+    const Game game(true);
+    SceneObject& ground = SceneObject::Create("Ground");
+    ground.SetLayer(Layers::Index("Ground"));
+    ground.GetTransform().SetPosition({0, -5, 0});
+    ground.Add<BoxCollider>().SetSize({4000, 10, 4000});
+    Camera& camera = SceneObject::Create("Camera").Add<Camera>();
+    camera.SetFar(1500);
+    camera.GetTransform().SetPose({0, 14, -20}, Quat::Euler({14, 0, 0}));
+    SceneObject::Create("Sun").Add<Light>().GetTransform().SetEulerAngles({50, 30, 0});
+
+    LevelOf(1000);
+    for (int frame = 0; frame < 2; frame++) {
+        const Task<Image> watched = Graphics::Capture();  // else nothing is drawn
+        while (!watched.Done()) Game::Frame();
+    }
+    Say("1,000 props in view", Graphics::LastFrame().draws, 100, "draws");
+    Clear();
+
+    const Bytes bytes = LevelOf(5000);
+    Clear();
+    const SceneEditData level = SceneEditData::FromBytes(bytes);
+    camera.SetEnabled(false);
+    const double before = Cpu();
+    double longest = 0;
+    const Task<> load = level.m_sceneEntityData.LoadEntitiesToScene();
+    while (!load.Done()) {
+        const double frame = Cpu();
+        Game::Frame();
+        longest = std::max(longest, Cpu() - frame);
+    }
+    Say("loading 5,000 props, a third loose", Cpu() - before, 0.5, "s of CPU");
+    Say("its longest frame", 1e3 * longest, 50, "ms");
+}
+
+}  // namespace game::speed
