@@ -53,8 +53,7 @@ std::optional<Bytes> Read(const Path& path) {
     const unsigned long long size = ZSTD_getFrameContentSize(bytes->data(), bytes->size());
     const bool isKnown = size != ZSTD_CONTENTSIZE_ERROR && size != ZSTD_CONTENTSIZE_UNKNOWN;
     Bytes plain(isKnown ? size : 0);
-    if (!isKnown || ZSTD_decompress(plain.data(), plain.size(), bytes->data(), bytes->size()) != size)
-        return std::nullopt;
+    if (!isKnown || ZSTD_decompress(plain.data(), plain.size(), bytes->data(), bytes->size()) != size) return std::nullopt;
     return plain;
 }
 

@@ -23,15 +23,18 @@ namespace {
 
 constexpr float kApart = 9;  // metres
 
-// A field of props, as a player's level has them. Every third is loose.
-Bytes LevelOf(int count) {
-    constexpr const char* kKinds[] = {"Blocks/block",    "Blocks/wedge",         "Crushables/sedan",      "Ramps/kicker",
-                                      "Nature/oak",      "Crushables/crate_stack", "Blocks/wall",         "Signs/flag",
-                                      "Crushables/drum_stack", "Nature/boulder", "Blocks/cylinder",       "Crushables/fence"};
+constexpr const char* kStill[] = {"Blocks/block", "Blocks/wedge",   "Blocks/wall", "Ramps/kicker",
+                                  "Nature/oak",   "Nature/boulder", "Signs/flag",  "Blocks/cylinder"};
+constexpr const char* kLoose[] = {"Crushables/sedan", "Crushables/crate_stack", "Crushables/drum_stack", "Crushables/fence"};
+
+// A field of props, as a player's level has them.
+Bytes LevelOf(int count, bool withLoose) {
+    std::vector<const char*> kinds(std::begin(kStill), std::end(kStill));
+    if (withLoose) kinds.insert(kinds.end(), std::begin(kLoose), std::end(kLoose));
     Random dice(5);
     const int side = int(std::ceil(std::sqrt(count)));
     for (int i = 0; i < count; i++) {
-        const char* kind = kKinds[std::size_t(i) % std::size(kKinds)];
+        const char* kind = kinds[std::size_t(i) % kinds.size()];
         SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(std::string("Props/") + kind));
         const Vec3 at{(float(i % side) - float(side) / 2) * kApart, 0, float(i / side) * kApart};
         const auto* pivot = prop.Get<ICustomPivot>();
@@ -61,7 +64,7 @@ void Props() {
     camera.GetTransform().SetPose({0, 14, -20}, Quat::Euler({14, 0, 0}));
     SceneObject::Create("Sun").Add<Light>().GetTransform().SetEulerAngles({50, 30, 0});
 
-    LevelOf(1000);
+    LevelOf(1000, false);
     for (int frame = 0; frame < 2; frame++) {
         const Task<Image> watched = Graphics::Capture();  // else nothing is drawn
         while (!watched.Done()) Game::Frame();
@@ -69,10 +72,11 @@ void Props() {
     Say("1,000 props in view", Graphics::LastFrame().draws, 100, "draws");
     Clear();
 
-    const Bytes bytes = LevelOf(5000);
+    const Bytes bytes = LevelOf(5000, true);
     Clear();
     const SceneEditData level = SceneEditData::FromBytes(bytes);
     camera.SetEnabled(false);
+    Loop::SetDeterministic(false);  // loading looks at the clock to give frames up
     const double before = Cpu();
     double longest = 0;
     const Task<> load = level.m_sceneEntityData.LoadEntitiesToScene();

@@ -34,8 +34,7 @@ Field::Field(const char* arena, int count) {
 void Field::Add(std::size_t number, const std::vector<Vec3>& points, float power) {
     constexpr std::size_t kLaps = 120;
     RacingLine& line = *lines_.emplace_back(&SceneObject::Create("Line").Add<RacingLine>());
-    for (std::size_t i = 0; i < points.size() * kLaps; i++)
-        line.nodes.push_back({{points[(number + i) % points.size()]}});
+    for (std::size_t i = 0; i < points.size() * kLaps; i++) line.nodes.push_back({{points[(number + i) % points.size()]}});
     line.nodes.back().isFinishLine = true;
     line.nodes.back().checkpointWidth = 9;
     line.nodes.back().leftDist = line.nodes.back().rightDist = 5;

@@ -45,7 +45,8 @@ void Scripts() {
     if (luaL_dofile(lua, "tests/speed/four.lua")) throw Error(lua_tostring(lua, -1));
     const CompiledScript script = Compile("tests/speed/four.script");
 
-    constexpr std::pair<const char*, int> kPrograms[] = {{"Loop", 300'000}, {"Fib", 24}, {"Sort", 10'000}, {"Objects", 1000}};
+    constexpr std::pair<const char*, int> kPrograms[] = {
+        {"Loop", 300'000}, {"Fib", 24}, {"Sort", 10'000}, {"Objects", 1000}};
     for (const auto& [name, count] : kPrograms) {
         const double ratio = Median(31, [&] {
             const double before = Cpu();
@@ -53,7 +54,8 @@ void Scripts() {
             const double between = Cpu();
             const Value result = script.Invoke(name, {Value(int64_t(count))});
             const double after = Cpu();
-            if (!result.As<int64_t>() || *result.As<int64_t>() != expected) throw Error(fmt::format("{} gives another result than Lua's", name));
+            if (!result.As<int64_t>() || *result.As<int64_t>() != expected)
+                throw Error(fmt::format("{} gives another result than Lua's", name));
             return (after - between) / (between - before);
         });
         Say(fmt::format("scripts, {}: time beside Lua 5.4", name), ratio, 1, "times");

@@ -54,7 +54,9 @@ enum class Step : uint8_t {
     MulReal,
     DivReal,
     RemReal,
-    Binary,  // any other operator: its OpCode is d
+    // The same fifteen, with the result as an int, a long or a double: constant d is that type.
+    CalculateTo,
+    Binary = CalculateTo + 45,  // any other operator: its OpCode is d
     Inc,
     Dec,
     Not,
@@ -68,17 +70,17 @@ enum class Step : uint8_t {
     CastToDouble,
     CastToOther,
 
-    LoadField,     // of b: cache c, name d
-    LoadIndexed,   // of b at c: cache d
-    LoadStatic,    // field b of the class that is constant c
+    LoadField,                   // of b: cache c, name d
+    LoadIndexed,                 // of b at c: cache d
+    LoadStatic,                  // field b of the class that is constant c
     LastThatFlows = LoadStatic,  // those up to here can be copied to another place
 
     StoreField,    // of a, from b: cache c, name d. `whole`: b may be emptied
     StoreIndexed,  // of a at b, from c: cache d, `whole` as above
 
     // They go the `way` if the condition holds, or, with six more, if it does not.
-    JumpIf,                      // b and c
-    JumpIfWhole = JumpIf + 12,   // b and the signed number c
+    JumpIf,                         // b and c
+    JumpIfWhole = JumpIf + 12,      // b and the signed number c
     JumpIfTrue = JumpIfWhole + 12,  // a
     JumpIfFalse,
     Jump,

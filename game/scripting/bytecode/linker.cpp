@@ -133,7 +133,8 @@ private:
         const Value value = std::exchange(stack_[place], {});
         const uint16_t to = Register(place);
         if (value.kind == Value::Local) Emit(Step::Copy, {.a = to, .b = value.local});
-        else if (value.kind == Value::Number) Emit(Step::Load, {.a = to, .b = uint16_t(value.tag), .more = {.whole = value.bits}});
+        else if (value.kind == Value::Number)
+            Emit(Step::Load, {.a = to, .b = uint16_t(value.tag), .more = {.whole = value.bits}});
         else if (value.kind == Value::Condition) SettleCondition(to);
     }
     void SettleCondition(uint16_t to) {
@@ -264,7 +265,8 @@ private:
         const uint16_t from = Register(stack_.size() - 1);
         stack_.pop_back();
         SettleLocal(local);
-        if (value.kind == Value::Number) Emit(Step::Load, {.a = local, .b = uint16_t(value.tag), .more = {.whole = value.bits}});
+        if (value.kind == Value::Number)
+            Emit(Step::Load, {.a = local, .b = uint16_t(value.tag), .more = {.whole = value.bits}});
         else if (value.kind == Value::Settled && result_ >= 0) linked_[std::size_t(result_)].a = local, result_ = -1;
         else if (value.kind == Value::Settled) Emit(Step::Take, {.a = local, .b = from});
         else if (value.local != local) Emit(Step::Copy, {.a = local, .b = value.local});
@@ -320,6 +322,16 @@ private:
             ConvertArgument(number, type);
             top.tag = number.Tag;
             top.bits = number.I64;
+            return;
+        }
+        const int width = type.Kind == TypeKind::Int32    ? 0
+                          : type.Kind == TypeKind::Int64  ? 1
+                          : type.Kind == TypeKind::Double ? 2
+                                                          : -1;
+        if (width >= 0 && result_ >= 0 && IsSettled(0) && steps_.back() >= Step::Add && steps_.back() <= Step::RemReal) {
+            steps_.back() = Step::CalculateTo + 15 * width + (int(steps_.back()) - int(Step::Add));
+            linked_.back().run = HandlerOf(steps_.back());
+            linked_.back().d = constant;
             return;
         }
         const uint16_t b = Find(0);
@@ -405,11 +417,13 @@ private:
 
     void StoreMember() {
         if (!IsFollowedBy(OpCode::Pop)) return EmitStackStep();
-        EmitStore(1, Step::StoreField, {.a = Find(1), .b = Find(0), .c = Index(3), .d = Index(1), .more = {.whole = IsSettled(0)}});
+        EmitStore(1, Step::StoreField,
+                  {.a = Find(1), .b = Find(0), .c = Index(3), .d = Index(1), .more = {.whole = IsSettled(0)}});
     }
     void StoreElement() {
         if (!IsFollowedBy(OpCode::Pop) || code_[at_ + 3] != 1) return EmitStackStep();
-        EmitStore(2, Step::StoreIndexed, {.a = Find(2), .b = Find(1), .c = Find(0), .d = Index(1), .more = {.whole = IsSettled(0)}});
+        EmitStore(2, Step::StoreIndexed,
+                  {.a = Find(2), .b = Find(1), .c = Find(0), .d = Index(1), .more = {.whole = IsSettled(0)}});
     }
     void EmitStore(std::size_t below, Step step, Instruction instruction) {  // with the Pop after it
         Emit(step, instruction);

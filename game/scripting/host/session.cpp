@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/time.h"
 #include "game/scripting/embedding/exceptions.h"
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/lambdas.h"
@@ -17,10 +18,25 @@ std::shared_ptr<ModSession>& ActiveSession() {
     return *session;
 }
 
-// Stands still inside the calls of trusted types.
-std::chrono::steady_clock::time_point ChargedNow() {
-    return std::chrono::steady_clock::now() - VirtualMachine::Budget::TrustedTimeTotal();
-}
+// What scripts have used up since it was made, but for calls of trusted types. While time is stepped no clock moves within
+// a frame: then their instructions stand for it, and equal steps give equal results.
+class Meter {
+    using Budget = VirtualMachine::Budget;
+    using Duration = std::chrono::steady_clock::duration;
+
+public:
+    Duration Spent() const {
+        constexpr std::chrono::nanoseconds kInstruction(5);
+        const std::chrono::duration<double> passed(engine::Time::Real() - begun_);
+        if (passed.count() == 0) return kInstruction * (Budget::Worked - worked_);
+        return std::chrono::duration_cast<Duration>(passed) - (Budget::TrustedTimeTotal() - trusted_);
+    }
+
+private:
+    double begun_ = engine::Time::Real();
+    Duration trusted_ = Budget::TrustedTimeTotal();
+    int64_t worked_ = Budget::Worked;
+};
 
 bool Elapses(float& sum, float dt, float period) {
     if ((sum += dt) < period) return false;
@@ -98,7 +114,7 @@ template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_vie
     const bool isFirst = !method.empty() && !script->calledMethods_.contains(method);
     if (isFirst) script->calledMethods_.emplace(method);
     const bool isTimed = !isFirst && !current_ && budget_ > Duration() && warmedUp_;
-    const auto start = ChargedNow();
+    const Meter meter;
 
     std::exception_ptr failure;
     const ModScriptPtr before = std::exchange(current_, script);
@@ -108,7 +124,7 @@ template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_vie
         failure = std::current_exception();
     }
     current_ = ended_ ? nullptr : before;
-    const Duration spent = ChargedNow() - start;
+    const Duration spent = meter.Spent();
     if (failure) OnFailure(*script, failure);
     if (isTimed) Charge(*script, spent);
 }

@@ -3,12 +3,18 @@
 #include <algorithm>
 #include <optional>
 
+#include "engine/core/time.h"
 #include "game/scripting/vm/errors.h"
 
 namespace VYRGames::Scripting::VirtualMachine {
 namespace {
 
-using Clock = std::chrono::steady_clock;
+// While time is stepped this stands still within a frame: how fast a machine is must not change what a script does.
+struct Clock : std::chrono::steady_clock {
+    static time_point now() {
+        return time_point(std::chrono::duration_cast<duration>(std::chrono::duration<double>(engine::Time::Real())));
+    }
+};
 
 const ScriptExecutionLimits& Defaults() {
     static const ScriptExecutionLimits* const defaults = new ScriptExecutionLimits;
@@ -49,6 +55,7 @@ void Budget::ApplyLimits(const ScriptExecutionLimits* given) {
 }
 
 void Budget::Lift() {
+    Worked += run.nextCheckAt - Fuel;
     run = {};
     Fuel = INT64_MAX / 2;
 }

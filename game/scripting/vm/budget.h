@@ -20,6 +20,7 @@ public:
     // Instructions until the next look at the limit and the clock. Once either is passed it stays below 0, so that no
     // handler of the script gets to run.
     static inline int64_t Fuel = INT64_MAX / 2;
+    static inline int64_t Worked = 0;  // instructions of all runs that have ended
     static void CheckBudget();
 
     // For the library, before it walks over so many elements: a single call must not outlast the budgets.

@@ -20,7 +20,7 @@ struct Machine {
     // Zero bytes are null slots, so pages that no script reaches are never touched.
     static inline StackSlot* const bottom = static_cast<StackSlot*>(std::calloc(kMostRegisters, sizeof(StackSlot)));
     static inline StackSlot* const end = bottom + kMostRegisters;
-    static inline StackSlot* top = bottom;  // from here on no register holds a cell
+    static inline StackSlot* top = bottom;                                           // from here on no register holds a cell
     static inline std::vector<TryHandler>& handlers = *new std::vector<TryHandler>;  // of all runs, the newest last
 
     struct Frame {

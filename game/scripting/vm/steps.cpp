@@ -11,10 +11,10 @@
 // form for all else. Nothing with a destructor may live where a function goes on to the next.
 #define STEP(name) __attribute__((preserve_none)) void name(const Instruction* at, StackSlot* r, Machine& m)
 #define GO_ON [[clang::musttail]] return at->run(at, r, m)
-#define NEXT                                   \
-    do {                                       \
-        at++;                                  \
-        GO_ON;                                 \
+#define NEXT   \
+    do {       \
+        at++;  \
+        GO_ON; \
     } while (false)
 
 namespace VYRGames::Scripting::VirtualMachine {
@@ -85,8 +85,44 @@ STEP(Drop) {
 
 constexpr OpCode operator+(OpCode op, int more) { return OpCode(int(op) + more); }
 
+// Between the numbers that scripts have most. False: the general way must do it.
+bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
+    switch (kind) {
+        case TypeKind::Int32:
+            if (!from.IsInt() || !std::in_range<int32_t>(from.I64)) return false;
+            Put(to, ValueTag::I32, from.I64);
+            return true;
+        case TypeKind::Int64:
+            if (!from.IsInt()) return false;
+            Put(to, ValueTag::I64, from.I64);
+            return true;
+        case TypeKind::Double:
+            if (!from.IsNumeric()) return false;
+            PutReal(to, from.AsDoubleUnchecked());
+            return true;
+        case TypeKind::Single:
+            if (!from.IsFloat()) return false;
+            Put(to, ValueTag::F32, std::bit_cast<int64_t>(double(float(from.F64))));
+            return true;
+        case TypeKind::Bool:
+            if (from.Tag != ValueTag::Bool) return false;
+            Put(to, from.Tag, from.I64);
+            return true;
+        default: return false;
+    }
+}
+[[gnu::noinline]] void ConvertResult(const Instruction* at, StackSlot* r, const Machine& m) {
+    StackSlot value = std::move(r[at->a]);
+    ConvertArgument(value, *ConstantOf<const HostType*>(m, at->d));
+    r[at->a] = std::move(value);
+}
+template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const Machine& m) {  // Void: as it is
+    if constexpr (to != TypeKind::Void)
+        if (!Convert(r[at->a], r[at->a], to)) ConvertResult(at, r, m);
+}
+
 // Two numbers of 32 bits give one, any other pair of whole ones 64.
-template <int operation> STEP(Calculate) {
+template <int operation, TypeKind to = TypeKind::Void> STEP(Calculate) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot &b = r[at->b], &c = r[at->c];
     if (b.IsInt() && c.IsInt()) {
@@ -98,21 +134,24 @@ template <int operation> STEP(Calculate) {
     } else {
         OperateOnTwo(at, r, m, op);
     }
+    Complete<to>(at, r, m);
     NEXT;
 }
-template <int operation> STEP(CalculateWhole) {
+template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateWhole) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot& b = r[at->b];
     if (b.IsInt()) Put(r[at->a], ValueTag::I64, IntegerArithmetic(op, b.I64, at->more.whole));
     else if (b.IsFloat()) PutReal(r[at->a], FloatArithmetic(op, b.F64, double(at->more.whole)));
     else Operate(at, r, m, op, StackSlot::FromI64(at->more.whole));
+    Complete<to>(at, r, m);
     NEXT;
 }
-template <int operation> STEP(CalculateReal) {
+template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateReal) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot& b = r[at->b];
     if (b.IsNumeric()) PutReal(r[at->a], FloatArithmetic(op, b.AsDoubleUnchecked(), at->more.real));
     else Operate(at, r, m, op, StackSlot::FromF64(at->more.real));
+    Complete<to>(at, r, m);
     NEXT;
 }
 template <int by> STEP(Count) {
@@ -199,32 +238,6 @@ STEP(Jump) {
 
 // ---- Conversions
 
-// Between the numbers that scripts have most. False: the general way must do it.
-bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
-    switch (kind) {
-        case TypeKind::Int32:
-            if (!from.IsInt() || !std::in_range<int32_t>(from.I64)) return false;
-            Put(to, ValueTag::I32, from.I64);
-            return true;
-        case TypeKind::Int64:
-            if (!from.IsInt()) return false;
-            Put(to, ValueTag::I64, from.I64);
-            return true;
-        case TypeKind::Double:
-            if (!from.IsNumeric()) return false;
-            PutReal(to, from.AsDoubleUnchecked());
-            return true;
-        case TypeKind::Single:
-            if (!from.IsFloat()) return false;
-            Put(to, ValueTag::F32, std::bit_cast<int64_t>(double(float(from.F64))));
-            return true;
-        case TypeKind::Bool:
-            if (from.Tag != ValueTag::Bool) return false;
-            Put(to, from.Tag, from.I64);
-            return true;
-        default: return false;
-    }
-}
 [[gnu::noinline]] void ConvertAny(const Instruction* at, StackSlot* r, const Machine& m) {
     StackSlot value = r[at->b];
     Discard(r, at->b, m);
@@ -244,7 +257,8 @@ STEP(CastToOther) {
 
 const ScriptField* KnownField(const ScriptObject* object, const InlineCache& cache) {
     const InlineCache::Entry& known = cache.Newest;
-    return object && object->Class->Id == known.ReceiverType && known.Field && !known.Field->IsStatic ? known.Field : nullptr;
+    return object && object->Class->Id == known.ReceiverType && known.Field && !known.Field->IsStatic ? known.Field
+                                                                                                      : nullptr;
 }
 
 [[gnu::noinline]] void LoadAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
@@ -280,8 +294,8 @@ STEP(StoreField) {
 // An element of an array, if the index is within it.
 StackSlot* ElementOf(const StackSlot& list, const StackSlot& index) {
     auto* const array = list.As<ListCell>();
-    const bool isWithin = array && array->Type->Kind == TypeKind::Array && index.IsInt() &&
-                          uint64_t(index.I64) < array->Items.size();
+    const bool isWithin =
+        array && array->Type->Kind == TypeKind::Array && index.IsInt() && uint64_t(index.I64) < array->Items.size();
     return isWithin ? &array->Items[std::size_t(index.I64)] : nullptr;
 }
 
@@ -404,9 +418,15 @@ using Table = std::array<Handler, std::size_t(Step::Count)>;
 
 template <std::size_t... i> constexpr void FillFamilies(Table& all, std::index_sequence<i...>) {
     const auto set = [&](Step first, std::size_t number, Handler handler) { all[std::size_t(first) + number] = handler; };
-    ((i < 5 ? set(Step::Add, i, Calculate<i % 5>) : void()), ...);
-    ((i < 5 ? set(Step::AddWhole, i, CalculateWhole<i % 5>) : void()), ...);
-    ((i < 5 ? set(Step::AddReal, i, CalculateReal<i % 5>) : void()), ...);
+    const auto calculate = [&]<TypeKind to>(Step first) {
+        ((i < 5 ? set(first, i, Calculate<i % 5, to>) : void()), ...);
+        ((i < 5 ? set(first, i + 5, CalculateWhole<i % 5, to>) : void()), ...);
+        ((i < 5 ? set(first, i + 10, CalculateReal<i % 5, to>) : void()), ...);
+    };
+    calculate.template operator()<TypeKind::Void>(Step::Add);
+    calculate.template operator()<TypeKind::Int32>(Step::CalculateTo);
+    calculate.template operator()<TypeKind::Int64>(Step(int(Step::CalculateTo) + 15));
+    calculate.template operator()<TypeKind::Double>(Step(int(Step::CalculateTo) + 30));
     ((i < 6 ? set(Step::Compare, i, Compare<i % 6>) : void()), ...);
     (set(Step::JumpIf, i, JumpIf<i>), ...);
     (set(Step::JumpIfWhole, i, JumpIfWhole<i>), ...);

@@ -75,8 +75,8 @@ TEST_F(ScriptHosting, ErrorsAndLimitsStopOnlyTheirScript) {
 }
 
 TEST_F(ScriptHosting, WhatExceedsTheFrameBudgetWaitsInOrder) {
-    Begin(20);
-    Add("slow", "void Update() { Probe.Sleep(25); Log.Add(\"slow\"); }");
+    Begin(1);  // time is stepped, so this is a matter of instructions
+    Add("slow", "void Update() { for (int i = 0; i < 50000; i++) {} Log.Add(\"slow\"); }");
     Add("other",
         "void Update() { Log.Add(\"other\"); } void OnHit(int n) { Log.Add(n); } void OnModeEnd() { Log.Add(\"end\"); }");
     Update(), Update();

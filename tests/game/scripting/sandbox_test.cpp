@@ -104,6 +104,7 @@ TEST_F(ScriptSandbox, TextThatWouldCompileToTooMuchCodeIsRefused) {
 }
 
 TEST_F(ScriptSandbox, TheClockRunsExceptInTrustedTypes) {
+    engine::Loop::SetDeterministic(false);  // while time is stepped only instructions count
     options.Limits->WallClockBudgetMs = 100;
     options.Limits->WallClockCheckInterval = 1;
     const char* const sleeper = "for (int i = 0; i < 3; i++) Probe.Sleep(60); \"awake\";";
