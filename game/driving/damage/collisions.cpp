@@ -14,7 +14,12 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/give.h"
+#include "game/driving/damage/scrapes/slide.h"
 #include "game/driving/failures/breakaway_part.h"
+#include "game/driving/tricks/trick_collision.h"
+#include "game/framework/events/tagged_events.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -34,39 +39,39 @@ void DamageTarget::OnCollisionEnter(const Collision& collision) {
     if (!controller) DoCollision(false, collision, false);
 }
 void DamageTarget::OnCollisionStay(const Collision& collision) {
-    _contactEnds = Time::Now() + kContactLasts;
+    shake_.Touched(true);
     if (!controller) TryScrape(collision);
 }
-void DamageTarget::OnCollisionExit(const Collision&) { _contactEnds = Time::Now(); }
+void DamageTarget::OnCollisionExit(const Collision&) { shake_.Touched(false); }
 
 void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, bool skipNeighbourPropagation,
                                const DentChance& chance) {
     if (!started || !meshFilter || collision.points.empty()) return;
     if (ignoreSelf && &collision.OtherObject().GetTransform().Root() == &GetTransform().Root()) return;
     if (!fromNeighbour) {
-        if (Time::Now() - lastCollision <= collisionRate) return;
-        fallAwayCount++;
+        if (Time::Now() - lastCollision_ <= collisionRate) return;
+        fallAwayCount_++;
         if (!skipNeighbourPropagation)
             for (const Ref<DamageTarget>& neighbour : neighbours)
                 if (neighbour) neighbour->DoCollision(true, collision, false, chance);
-        lastCollision = Time::Now();
+        lastCollision_ = Time::Now();
     }
 
     const Vec3 normal = collision.points[0].normal;
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     if (speed > kLightDent) BumpRattle(0.03f * speed);
     if (!suppressStructuralDamage) Dent(collision, normal, speed, chance);
-    StartCompression(collision.points[0].point);
+    shake_.StartCompression(collision.points[0].point);
     const float fast = Length(collision.relativeVelocity);
     if (fast < 1) return;
     Bruise(collision, normal);
-    ShakePieces(collision.points[0].point, fast, speed / fast);
+    hanging_.ShakePieces(collision.points[0].point, fast, speed / fast);
 }
 
 void DamageTarget::FallAwayWhenDue() {
-    if (!isFallAway || fallen || fallAwayCount < fallAwayHits || !body) return;
-    fallen = true;
-    BreakawayPart::Dangle(GetTransform(), *body,
+    if (!isFallAway || fallen_ || fallAwayCount_ < fallAwayHits || !mesh_.body) return;
+    fallen_ = true;
+    BreakawayPart::Dangle(GetTransform(), *mesh_.body,
                           {.hingeAxis = Vec3::Up(),
                            .mass = 50,
                            .stiffness = 1,
@@ -82,18 +87,16 @@ void DamageTarget::Bruise(const Collision& collision, Vec3 normal) {
     const Vec3 point = collision.points[0].point, velocity = collision.relativeVelocity;
     const Vec3 slide = velocity - normal * Dot(velocity, normal);
     if (Dot(slide, slide) > 0.25f) {
-        ScrapeAt(point, Normalise(slide), normal, Length(slide), TransferTintFrom(collision.otherBody));
-    } else if (Prepare() && _scrapePaint) {
-        const Transform& place = GetTransform();
-        const auto shell = SnapToShell(place.PointToLocal(point), place.DirectionToLocal(normal), 0.7225f);
-        if (shell) _scrapePaint->Enqueue(place.PointToWorld(shell->point), {}, normal, false);
+        ScrapeAt(point, Normalise(slide), normal, Length(slide), paint_.TransferTintFrom(collision.otherBody));
+    } else if (Prepare()) {
+        paint_.Chip(point, normal);
     }
 }
 
 // Two trucks that run into each other share the blow.
 float DamageTarget::TruckToTruck(const Collision& collision, Vec3 normal) const {
-    if (!body || !OtherTruckPaint(collision.otherBody)) return 1;
-    const float closing = -Dot(body->Velocity(), normal) - Dot(collision.otherBody->Velocity(), normal);
+    if (!mesh_.body || !paint_.OtherTruckPaint(collision.otherBody)) return 1;
+    const float closing = -Dot(mesh_.body->Velocity(), normal) - Dot(collision.otherBody->Velocity(), normal);
     return 1 - 0.75f * Clamp01((closing - 1) / 5);
 }
 
@@ -130,13 +133,84 @@ void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, co
             .normal = normal,
             .velocity = collision.relativeVelocity,
             .power = speed * kind.power * TruckToTruck(collision, normal) * collideMultiplier *
-                     DirectionalCrushScale(normal) * Lerp(kind.least, kind.most, chance.power)};
+                     ground_.DirectionalCrushScale(normal) * Lerp(kind.least, kind.most, chance.power)};
     DeformMesh(hit);
-    if (const auto farEnd = heavy && body ? FarEndOfBlow(collision) : std::nullopt) {
+    if (const auto farEnd = heavy && mesh_.body ? FarEndOfBlow(collision) : std::nullopt) {
         hit.position = place.PointToLocal(*farEnd);
         hit.power *= kFarEndShare;
         DeformMesh(hit);
     }
+}
+
+// ---- Scrapes
+
+void DamageTarget::TryScrape(const Collision& collision) {
+    if (!started || !meshFilter) return;
+    for (const ContactPoint& contact : collision.points)
+        if (const auto slide = SlideAt(collision, contact))
+            ScrapeAt(contact.point, Normalise(*slide), contact.normal, Length(*slide),
+                     paint_.TransferTintFrom(collision.otherBody));
+}
+
+void DamageTarget::ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed, Colour tint) {
+    if (!Prepare()) return;
+    paint_.Scrape(point, direction, normal, speed, tint);
+    SlideDent(point, normal, speed);
+    for (const Ref<DamageTarget>& neighbour : neighbours)  // or panes would be left standing
+        if (neighbour) neighbour->SlideDent(point, normal, speed);
+}
+
+void DamageTarget::SlideDent(Vec3 point, Vec3 normal, float speed) {
+    if (suppressStructuralDamage || heavyImpactsOnly || Time::Now() - lastSlideDeformTime_ < 0.08) return;
+    lastSlideDeformTime_ = Time::Now();
+    DeformMesh({.position = GetTransform().PointToLocal(point),
+                .direction = GetTransform().DirectionToLocal(normal),
+                .normal = normal,
+                .velocity = {},
+                .power = std::min(speed, 8.f) * 0.01f * collideMultiplier});
+}
+
+// ---- Below a wheel
+
+// Where nothing gives way any more, it is left alone until the contact moves on.
+void DamageTarget::Collide(Vec3 point, Vec3 normal, Vec3 direction, float power, Vec3 velocity, bool fromNeighbour,
+                           const Collider* by) {
+    constexpr int kNeverDents = 6;
+    if (!started || (by && by->GetObject().Layer() == kNeverDents)) return;
+    if (!fromNeighbour) {
+        if (Distance(point, lastSaturatedPoint_) < 0.2f || Time::Now() - lastCollision_ <= collisionRate) return;
+        power *= Clamp01(float(Time::Now() - lastCollision_) / 0.3f);
+        lastCollision_ = Time::Now();
+        for (const Ref<DamageTarget>& neighbour : neighbours)
+            if (neighbour) neighbour->Collide(point, normal, direction, power, velocity, true, by);
+    }
+    if (const auto* prize = by ? Get<TrickCollision>() : nullptr) prize->Report(*by, power);
+    const bool gaveWay = DeformMesh({.position = GetTransform().PointToLocal(point),
+                                     .direction = direction,
+                                     .normal = normal,
+                                     .velocity = velocity,
+                                     .power = std::abs(power) * collideMultiplier * ground_.DirectionalCrushScale(normal)});
+    if (fromNeighbour) return;
+    lastSaturatedPoint_ = gaveWay ? kNowhere : point;
+    shake_.StartCompression(point);
+}
+
+void DamageTarget::OnWheelContact(const WheelContact& wheel) {
+    constexpr float kCrushes = 0.035f;
+    if (!Prepare()) return;
+    mesh_.ridden = true;
+    if (auto* reactor = Get<ImpactReactor>()) reactor->React(wheel.point, wheel.load);
+    ground_.ApplyWheelElastic(wheel.point, wheel.normal, wheel.load);
+
+    const float crush =
+        std::max(wheel.descent - 0.05f, 0.f) * wheelCrushDescentGain + std::clamp(wheel.load, 0.f, 3.f) * wheelCrushLoadGain;
+    if (crush <= kCrushes || Time::Now() - lastWheelCrushBang_ < wheelCrushBangCooldown) return;
+    lastWheelCrushBang_ = Time::Now();
+    SoundManager::PlayRandomMetalHitLarge(wheel.point);
+    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    const Vec3 push = (wheel.hub - wheel.point) * wheelCrushSideways - wheel.normal;
+    Collide(wheel.point, wheel.normal, Normalise(GetTransform().DirectionToLocal(push)), crush, wheel.velocity, false,
+            wheel.tyre);
 }
 
 }  // namespace game

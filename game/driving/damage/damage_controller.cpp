@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
@@ -10,9 +11,9 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/store/achievements.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/scrapes/slide.h"
-#include "game/driving/failures/loose_wheel_wobble.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/surfaces/scrape_fx.h"
@@ -29,19 +30,19 @@ static constexpr double kDentInterval = 0.02, kScrapeInterval = 0.04;  // second
 CarController* DamageController::Car() const { return carController.Get(); }
 
 void DamageController::Add(DamageTarget& target) {
-    if (std::ranges::count(damageTargets, Ref<DamageTarget>(&target))) return;
-    damageTargets.push_back(&target);
+    if (std::ranges::count(damageTargets_, Ref<DamageTarget>(&target))) return;
+    damageTargets_.push_back(&target);
     target.controller = this;
 }
 
 void DamageController::Remove(DamageTarget& target) {
-    if (std::erase(damageTargets, Ref<DamageTarget>(&target))) target.controller = nullptr;
+    if (std::erase(damageTargets_, Ref<DamageTarget>(&target))) target.controller = nullptr;
 }
 
 float DamageController::Total() const {
     float sum = 0;
     int counted = 0;
-    for (const Ref<DamageTarget>& target : damageTargets) {
+    for (const Ref<DamageTarget>& target : damageTargets_) {
         const float total = target ? target->Total() : kInfinity;
         if (!std::isfinite(total)) continue;
         sum += total;
@@ -52,7 +53,7 @@ float DamageController::Total() const {
 
 bool DamageController::NeedsRepair() const {
     const auto scraped = [](const Ref<DamageTarget>& target) { return target && target->HasScrapeWear(); };
-    return Total() > 0 || std::ranges::any_of(damageTargets, scraped) || !GetLatchedFailures().empty();
+    return Total() > 0 || std::ranges::any_of(damageTargets_, scraped) || !GetLatchedFailures().empty();
 }
 
 std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Vec3 point, int samples, float release) {
@@ -73,10 +74,10 @@ void DamageController::BodyCollision(const Collision& collision) {
     if (fromAnother) hitCount++;
     if (collision.otherBody) OnRigidbodyCollision.Raise(*collision.otherBody);
     const bool isDentedElsewhere = !Enabled() && Car() && Car()->IsRemoteProxy;  // its peer tells of every dent
-    if (fromAnother && !isDentedElsewhere && Time::Reached(_nextBodyCollisionTime)) {
-        _nextBodyCollisionTime = Time::Now() + kDentInterval;
+    if (fromAnother && !isDentedElsewhere && Time::Reached(nextBodyCollisionTime_)) {
+        nextBodyCollisionTime_ = Time::Now() + kDentInterval;
         const DentChance chance = DentChance::Draw();
-        for (const Ref<DamageTarget>& target : damageTargets)
+        for (const Ref<DamageTarget>& target : damageTargets_)
             if (target) target->DoCollision(false, collision, true, chance);
     }
     if (!Enabled()) return;
@@ -93,15 +94,15 @@ void DamageController::BodyCollision(const Collision& collision) {
     if (own) impact.pointVelocity = own->VelocityAt(impact.point);
     if (collision.otherBody) impact.pointVelocity -= collision.otherBody->VelocityAt(impact.point);
     if (Length(impact.pointVelocity) < 0.01f) impact.pointVelocity = impact.velocity;
-    impact.power = std::max(Length(impact.velocity), Length(impact.pointVelocity)) * kPowerPerSpeed;
+    impact.power = std::max(Length(impact.velocity), Length(impact.pointVelocity)) * FailureBoard::kPowerPerSpeed;
     impact.impulse = collision.impulse;
-    ForwardImpact(impact);
+    board_.Forward(impact);
 }
 
 // Sliding along something, in each step. Where the truck only presses, nothing is scraped.
 void DamageController::BodyScrape(const Collision& collision) {
-    if (damageTargets.empty() || collision.points.empty() || !Time::Reached(_nextBodyScrapeTime)) return;
-    _nextBodyScrapeTime = Time::Now() + kScrapeInterval;
+    if (damageTargets_.empty() || collision.points.empty() || !Time::Reached(nextBodyScrapeTime_)) return;
+    nextBodyScrapeTime_ = Time::Now() + kScrapeInterval;
     Vec3 points, normals;
     int scraped = 0;
     float fastest = 0;  // m/s
@@ -109,7 +110,7 @@ void DamageController::BodyScrape(const Collision& collision) {
         const auto slide = SlideAt(collision, contact);
         if (!slide) continue;
         DamageTarget* nearest = nullptr;
-        for (const Ref<DamageTarget>& target : damageTargets) {
+        for (const Ref<DamageTarget>& target : damageTargets_) {
             if (!target || !target->started) continue;
             const auto away = [&](const DamageTarget& part) {
                 return Distance(part.GetTransform().Position(), contact.point);
@@ -127,21 +128,77 @@ void DamageController::BodyScrape(const Collision& collision) {
         carController->AddBodyScuff(points / float(scraped), Normalise(normals), fastest);
 }
 
-void DamageController::ForwardImpact(const TruckImpact& impact) {
-    hardDriving.AddImpact(impact.power);
-    for (const auto& module : _modules) module->OnImpact(impact);
-}
-
-void DamageController::Strain(Kinds kinds, const TruckImpact& impact) {
-    for (const TruckFailureId id : kinds)
-        if (ITruckFailureModule* module = GetModule(id)) module->OnImpact(impact);
-}
-
 void DamageController::RattleBody(float amount) {
-    if (Time::Now() - _lastWheelJolt < 0.08) return;
-    _lastWheelJolt = Time::Now();
-    for (const Ref<DamageTarget>& target : damageTargets)
+    if (Time::Now() - lastWheelJolt_ < 0.08) return;
+    lastWheelJolt_ = Time::Now();
+    for (const Ref<DamageTarget>& target : damageTargets_)
         if (target) target->BumpRattle(amount);
+}
+
+// ---- Wheels and axles
+
+Wheel* DamageController::WheelAt(int corner) const {
+    return corner >= 0 && corner < int(wheels.size()) ? wheels[std::size_t(corner)].Get() : nullptr;
+}
+int DamageController::CornerOf(const Wheel& wheel) const { return std::max(int(wheel.wheelPos) - 1, 0); }
+
+int DamageController::RandomLiveWheelPoint() const {
+    const int count = std::min(int(wheels.size()), 4);
+    if (!count) return 0;
+    const int first = Random::Shared().Range(0, count);
+    for (int i = 0; i < count; i++)
+        if (const Wheel* wheel = WheelAt((first + i) % count); wheel && !wheel->broken) return (first + i) % count;
+    return first;
+}
+
+Body* DamageController::AxleBody(int axle) const {
+    return carController ? (axle == 0 ? carController->front : carController->back).Get() : nullptr;
+}
+ConfigurableJoint* DamageController::AxleJoint(int axle) const {
+    return carController ? (axle == 0 ? carController->cFront : carController->cBack).Get() : nullptr;
+}
+
+void DamageController::WheelCollision(const Wheel& wheel, int layer, float power) {
+    const Body* back = carController ? carController->back.Get() : nullptr;
+    sensors_.HitWheel(wheel, layer, power, wheel.GetTransform().Position(), back ? back->Velocity() : Vec3(), nullptr);
+}
+
+void DamageController::RemoveDamage(int amount) {
+    for (float& damage : wheelDamage)
+        if (damage > maxWheelDamage / 2) damage = std::clamp(damage - float(amount), 0.f, float(maxWheelDamage));
+}
+
+Wheel* DamageController::RemoveWheel(int corner, bool broadcast, float sparks) {
+    const Wheel* wheel = WheelAt(corner);
+    const bool comesOff = wheel && !wheel->broken;
+    Wheel* const removed = lostWheels_.Remove(corner, sparks);
+    if (comesOff && destroyedWheels > 2) Database::ReportAchievement("LOSEWHEELS");
+    if (comesOff && broadcast) OnTruckWheelRemovedAction.Raise(uint8_t(corner));
+    return removed;
+}
+
+void DamageController::OnDestroyWheels() {
+    for (const Ref<Wheel>& wheel : wheels)
+        if (wheel) Destroy(&wheel->GetObject());
+}
+
+// ---- Failures
+
+std::vector<TruckFailure> DamageController::GetLatchedFailures() const {
+    std::vector<TruckFailure> failures;
+    for (int corner = 0; corner < int(wheels.size()); corner++) {
+        const Wheel* wheel = WheelAt(corner);
+        const bool off = wheel && wheel->broken;
+        if (off || lostWheels_.IsLoose(corner))
+            failures.push_back({uint8_t(TruckFailureId::Wheel), TruckFailureParam::Pack(corner, off)});
+    }
+    for (const TruckFailure& failure : board_.Latched()) failures.push_back(failure);
+    return failures;
+}
+
+void DamageController::ApplyLatchedFailures(std::span<const TruckFailure> failures) {
+    for (const TruckFailure& failure : failures)
+        if (failure.id < kFailureKinds) ApplyFailure(TruckFailureId(failure.id), failure.param);
 }
 
 // ---- Each physics step
@@ -154,54 +211,36 @@ void DamageController::OnStart() {
 
 void DamageController::OnPhysics() {
     if (!carController || !carController->isInit || wheels.empty()) return;
-    for (int axle : {0, 1}) DampCollapsedAxleContact(axle);
-    const bool airborne =
-        std::ranges::none_of(wheels, [](const Ref<Wheel>& wheel) { return wheel && !wheel->broken && wheel->onGroundDown; });
-    const Vec3 velocity = carController->back->Velocity();
-    TrackFlight(airborne, velocity);
-    hardDriving.Sample({.airborne = airborne,
-                        .speed = Length(velocity),
-                        .sideways = std::abs(Dot(velocity, GetTransform().Right())),
-                        .rpmShare = _lastRpmNorm,
-                        .load = _lastDriveLoad},
-                       *this);
+    lostAxles_.DampCollapsed();
+    sensors_.Sample();
 }
 
 // ---- Repair
 
 void DamageController::ResetFailures() {
-    for (const auto& module : _modules) module->ResetState();
-    _raisedMaxStage.clear();
-    _axleSag.clear();
-    for (int axle : {0, 1}) RecomposeAxle(axle);
-
+    board_.ResetModules();
+    lostAxles_.ClearAllSag();
     for (int corner = 0; corner < int(wheels.size()); corner++)
-        if (!_axleOffWheels.contains(corner)) RestoreWheel(corner);
-    const bool lostAxle = _axleOffPose[0] || _axleOffPose[1];
+        if (!lostAxles_.TookWheel(corner)) RestoreWheel(corner);
+    const bool lostAxle = lostAxles_.IsOff(0) || lostAxles_.IsOff(1);
     for (int axle : {0, 1})
-        if (_axleOffPose[std::size_t(axle)]) RestoreAxle(axle);
+        if (lostAxles_.IsOff(axle)) RestoreAxle(axle);
     if (lostAxle && carController) carController->RebuildSuspensionJoints();
 
-    if (ShownOnHud()) TruckFailureFeed::NotifyRepaired();
+    if (board_.ShownOnHud()) TruckFailureFeed::NotifyRepaired();
     OnRepaired.Raise();
     wheelDamage = {};
     hitCount = 0;
-    hardDriving.Reset();
-    _lastNewFailureTime = -100;
-    _lastDriveLoad = 0;
-    RestoreGripAndSteering();
-    for (const auto& [corner, wobble] : _looseWheels) DestroyNow(wobble.Get());
-    _looseWheels.clear();
-    _nextWearSample = 0;
-    _lastRepairTime = Time::Now();
-    if (ShownOnHud()) TruckDamageIndicator::NotifyRepaired();
+    sensors_.Reset();
+    lostWheels_.TightenAll();
+    board_.Reset();
+    if (board_.ShownOnHud()) TruckDamageIndicator::NotifyRepaired();
 }
 
 void DamageController::OnDestroy() {
-    _modules.clear();  // and with them what they have strewn about
-    for (const auto& [corner, state] : _wheelOffState)
-        if (Wheel* wheel = WheelAt(corner)) Destroy(&wheel->GetObject());
-    for (const AxleLinkBreak& link : _axleLinkBreaks) Destroy(link.clone.Get());
+    board_.OnDestroy();
+    lostWheels_.OnDestroy();
+    lostAxles_.OnDestroy();
 }
 
 void DamageController::Describe(Type<DamageController>& t) {

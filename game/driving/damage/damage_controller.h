@@ -2,42 +2,37 @@
 
 #include <array>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <span>
 #include <vector>
 
 #include "engine/core/event.h"
 #include "engine/core/maths.h"
-#include "engine/physics/joint.h"
 #include "engine/scene/behaviour.h"
-#include "game/driving/damage/body_anchor.h"
-#include "game/driving/damage/failures/failure_profile.h"
-#include "game/driving/damage/failures/hard_driving.h"
+#include "game/driving/damage/body_anchors.h"
+#include "game/driving/damage/failures/failure_board.h"
+#include "game/driving/damage/failures/strain_sensors.h"
 #include "game/driving/damage/failures/suspension_load.h"
+#include "game/driving/damage/lost_axles.h"
+#include "game/driving/damage/lost_wheels.h"
 #include "game/driving/failures/truck_failure.h"
 
 namespace engine {
 class Body;
-class Collider;
-class PhysicsMaterial;
-class Renderer;
+class ConfigurableJoint;
+struct Collision;
 }  // namespace engine
 
 namespace game {
 
 class CarController;
 class DamageTarget;
-class LooseWheelWobble;
 class Wheel;
 
 // Hears of everything that can hurt a truck, and knows how it stands.
 // Corners are the places in `wheels`; axle 0 is the front one, 1 the back one.
-// Source files: damage_controller.cpp (bodywork, steps, repair), wheel_damage.cpp (hits on wheels, wheels that come off),
-// axle_damage.cpp (axles that come off, or sag), failures/raising.cpp (what may fail, and when), failures/sensing.cpp
-// and failures/landings.cpp (what the failure modules are told).
+// What comes of it is the work of the parts at the end.
 class DamageController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -81,7 +76,7 @@ public:
     // ---- The parts that dent ----
     void Add(DamageTarget&);
     void Remove(DamageTarget&);
-    std::span<const Ref<DamageTarget>> Targets() const { return damageTargets; }
+    std::span<const Ref<DamageTarget>> Targets() const { return damageTargets_; }
     float Total() const;  // 0 to 1, of the bodywork
     bool NeedsRepair() const;
     bool IsWorking() const { return destroyedWheels < 2; }
@@ -95,48 +90,53 @@ public:
     // ---- What happens to the truck ----
     void BodyCollision(const engine::Collision&);
     void BodyScrape(const engine::Collision&);
-    void OnWheelPartCollisionEnter(const engine::Collision&);   // of a tyre or an axle
-    void WheelSample(Wheel&);                                   // in each physics step
-    void DriveSample(float rpmShare, float torque);             // the same
-    void WheelCollision(const Wheel&, int layer, float power);  // a hard hit
-    void WheelCollision(const Wheel&, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*);
-    void AxleColliderCollision(int axle, int corner, int layer, float power, Vec3 point, Vec3 velocity,
-                               const engine::Collision*);  // a hit inboard of a tyre
-    void EvaluateLanding(float speed);                     // m/s, the fastest that it fell
-    void RemoveDamage(int amount);                         // from wheels that are close to coming off
+    void OnWheelPartCollisionEnter(const engine::Collision& hit) { sensors_.PartCollision(hit); }  // of a tyre or an axle
+    void WheelSample(Wheel& wheel) { sensors_.SampleWheel(wheel); }                                // in each physics step
+    void DriveSample(float rpmShare, float torque) { sensors_.SampleDrive(rpmShare, torque); }     // the same
+    void WheelCollision(const Wheel&, int layer, float power);                                     // a hard hit
+    void EvaluateLanding(float speed) { sensors_.Land(speed); }  // m/s, the fastest that it fell
+    void RemoveDamage(int amount);                               // from wheels that are close to coming off
     void RattleBody(float amount);
 
     // ---- Wheels and axles ----
     Wheel* RemoveWheel(int corner, bool broadcast, float sparks = 3);  // nullptr: there is none
-    void RestoreWheel(int corner);
-    void ApplyWheelLoose(int corner);
+    void RestoreWheel(int corner) { lostWheels_.Restore(corner); }
+    void ApplyWheelLoose(int corner) { lostWheels_.Loosen(corner); }
+    Wheel* WheelAt(int corner) const;
+    int CornerOf(const Wheel&) const;
     int RandomLiveWheelPoint() const;
     void OnDestroyWheels();
 
-    void DetachAxle(int axle);
-    void RestoreAxle(int axle);                                         // its joint is made anew by the car controller
-    void SetAxleSag(TruckFailureId, int axle, float roll, float drop);  // degrees; 0 to 1
-    void ClearAxleSag(TruckFailureId);
+    void DetachAxle(int axle) { lostAxles_.Detach(axle); }
+    void RestoreAxle(int axle) { lostAxles_.Restore(axle); }  // its joint is made anew by the car controller
+    // Degrees; 0 to 1
+    void SetAxleSag(TruckFailureId id, int axle, float roll, float drop) { lostAxles_.SetSag(id, axle, roll, drop); }
+    void ClearAxleSag(TruckFailureId id) { lostAxles_.ClearSag(id); }
     engine::Body* AxleBody(int axle) const;
     engine::ConfigurableJoint* AxleJoint(int axle) const;  // none while the axle is off
 
     // The factors of all kinds of failure multiply. 1 takes one back.
-    void SetGripFactor(TruckFailureId, int corner, float factor);
-    void SetSteerFactor(TruckFailureId, int corner, float factor);  // of the steering lock
+    void SetGripFactor(TruckFailureId id, int corner, float factor) { sensors_.SetGripFactor(id, corner, factor); }
+    // Of the steering lock.
+    void SetSteerFactor(TruckFailureId id, int corner, float factor) { sensors_.SetSteerFactor(id, corner, factor); }
 
     // ---- Mechanical failures ----
-    void RaiseFailure(TruckFailureId id, int param, bool force = false) { Raise(id, param, force, force); }
-    bool TryRaiseFailure(TruckFailureId id, int param, bool bypassRarity) { return Raise(id, param, bypassRarity, false); }
-    void ApplyFailure(TruckFailureId, int param);                // without asking whether it may happen
-    int GetRaisedFailureStage(TruckFailureId, int point) const;  // -1: none
+    void RaiseFailure(TruckFailureId id, int param, bool force = false) { board_.Raise(id, param, force, force); }
+    bool TryRaiseFailure(TruckFailureId id, int param, bool bypassRarity) {
+        return board_.Raise(id, param, bypassRarity, false);
+    }
+    void ApplyFailure(TruckFailureId id, int param) { board_.Apply(id, param); }  // without asking whether it may happen
+    int GetRaisedFailureStage(TruckFailureId id, int point) const { return board_.RaisedStage(id, point); }  // -1: none
     std::vector<TruckFailure> GetLatchedFailures() const;
     void ApplyLatchedFailures(std::span<const TruckFailure>);
-    float FailureImpactThreshold(TruckFailureId, float baseThreshold) const;
-    float Fragility(TruckFailureId, int point);  // 0 to 2.5
-    bool RollFailureChance(TruckFailureId, int point, float baseChance, bool requireDamage);
-    ITruckFailureModule* GetModule(TruckFailureId) const;
-    void AddModule(std::unique_ptr<ITruckFailureModule>);  // and initialises it. It replaces one of its kind
-    void PrewarmFailureFx();  // builds the modules, and loads what the first failure would wait for
+    float FailureImpactThreshold(TruckFailureId id, float base) const { return board_.ImpactThreshold(id, base); }
+    float Fragility(TruckFailureId id, int point) { return board_.Fragility(id, point); }  // 0 to 2.5
+    bool RollFailureChance(TruckFailureId id, int point, float baseChance, bool requireDamage) {
+        return board_.RollChance(id, point, baseChance, requireDamage);
+    }
+    ITruckFailureModule* GetModule(TruckFailureId id) const { return board_.Module(id); }
+    void AddModule(std::unique_ptr<ITruckFailureModule> module) { board_.Add(std::move(module)); }
+    void PrewarmFailureFx() { board_.Prewarm(); }  // builds the modules, and loads what the first failure would wait for
     void ResetFailures();
 
     void OnStart() override;
@@ -146,124 +146,13 @@ public:
     static void Describe(engine::Type<DamageController>&);
 
 private:
-    // How a wheel was fitted, to put it back.
-    struct WheelOffState {
-        Ref<engine::Transform> parent;
-        Vec3 localPosition;
-        engine::Quat localRot;
-        bool tireTrigger = false, offEnabled = false;
-        int offLayer = 0;
-        Ref<engine::PhysicsMaterial> tireMat, offMat;
-        Ref<engine::SceneObject> stub;
-    };
-    struct AxleOffPose {
-        Vec3 localPos;
-        engine::Quat localRot;
-    };
-    struct AxleLinkBreak {  // a link that hangs loose: the real one is hidden
-        int axle;
-        std::vector<Ref<engine::Renderer>> hidden;
-        Ref<engine::SceneObject> clone;
-    };
-    struct AxleJointOrig {
-        engine::JointAxis roll, travel;
-        Vec3 connectedAnchor;
-        bool autoAnchor;
-    };
-    struct AxleSag {
-        float roll = 0, drop = 0;
-    };
+    std::vector<Ref<DamageTarget>> damageTargets_;
+    double nextBodyCollisionTime_ = 0, nextBodyScrapeTime_ = 0, lastWheelJolt_ = -1;
 
-    struct AxleContact {  // of a collapsed axle with the chassis
-        struct Pair {
-            Ref<engine::Collider> axle, chassis;
-            bool wasIgnored;
-        };
-        std::vector<Pair> pairs;  // empty: they don't touch
-        float pushOut = 0;        // of the axle's body, before
-    };
-    struct CornerSample {  // of the step before
-        bool grounded = false;
-        float compression = 0;
-        std::optional<TruckSuspensionLoad> load;
-    };
-    struct Weakened {  // a value of a wheel
-        float original;
-        std::map<TruckFailureId, float> factors;
-
-        float With(TruckFailureId, float factor);
-    };
-    using Kinds = std::initializer_list<TruckFailureId>;
-    static constexpr float kPowerPerSpeed = 0.05f * 6;  // of an impact, for each m/s
-
-    // damage_controller.cpp
-    void ForwardImpact(const TruckImpact&);  // to all modules
-    void Strain(Kinds, const TruckImpact&);  // to these, in this order
-
-    // wheel_damage.cpp
-    Wheel* WheelAt(int corner) const;
-    int CornerOf(const Wheel&) const;
-    TruckImpact ImpactOnWheel(int corner, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*) const;
-    void PopulateWheelImpactLoads(TruckImpact&, const Wheel&, const engine::Collision*) const;
-    void SoundOfHit(const Wheel&, int layer) const;
-    void DustOfHit(const Wheel&, int layer) const;
-    void LeaveStub(WheelOffState&, const Wheel&);
-    void TakeOff(int corner, Wheel&);
-    void PutBack(int corner, Wheel&, engine::Body&);
-
-    // axle_damage.cpp
-    void BreakAxleSuspensionLinks(int axle);
-    void BreakAxleMountPins(int axle);
-    void RecomposeAxle(int axle);
-    void UpdateAxleBodyContact(int axle, bool touches);
-    void DampCollapsedAxleContact(int axle);
-
-    // failures/sensing.cpp
-    void FlutterFromSample(const Wheel&, int corner);
-    TruckSuspensionLoad ReadSuspensionLoad(Wheel&, int corner);
-    void RestoreGripAndSteering();
-
-    // failures/landings.cpp
-    void TrackFlight(bool airborne, Vec3 velocity);
-    TruckImpact ImpactOfLanding(int corner, float speed) const;
-    void RouteLandingToCornerPair(TruckImpact, int first, int second, Kinds);
-    void RouteVerticalLandingToSuspension(TruckImpact, int axle);
-
-    // failures/raising.cpp
-    bool Raise(TruckFailureId, int param, bool bypassRarity, bool bypassMasterSwitch);
-    void EnsureModules();
-    bool ShownOnHud() const;
-    void NotifyFailureHud(TruckFailureId, int param) const;
-    bool MayFailNow(TruckFailureId) const;
-    float DamageWear(TruckFailureId, int point);
-
-    std::vector<Ref<DamageTarget>> damageTargets;
-    double _nextBodyCollisionTime = 0, _nextBodyScrapeTime = 0, _lastWheelJolt = -1;
-    std::array<double, 4> _nextWheelColliderHit{};
-    std::array<double, 2> _nextAxleColliderHit{};
-    float _airTime = 0, _peakDescent = 0;  // of the flight that lasts: seconds, m/s
-
-    std::map<int, WheelOffState> _wheelOffState;  // by corner, as the next two
-    std::map<int, Ref<LooseWheelWobble>> _looseWheels;
-    std::set<int> _axleOffWheels;  // off because their axle is
-    std::array<std::optional<AxleOffPose>, 2> _axleOffPose;
-    std::vector<AxleLinkBreak> _axleLinkBreaks;
-    std::array<std::optional<AxleJointOrig>, 2> _axleOrig;
-    std::map<std::pair<TruckFailureId, int>, AxleSag> _axleSag;  // who asked for it, and the axle
-    std::array<AxleContact, 2> _axleContact;
-    float _chassisDepenetrationOrig = 0;
-
-    std::vector<std::unique_ptr<ITruckFailureModule>> _modules;
-    std::map<int, int> _raisedMaxStage;  // by kind and point
-    double _lastNewFailureTime = -100, _lastRepairTime = -1000;
-    FailureProfile profile;
-    HardDriving hardDriving;
-    float _lastRpmNorm = 0, _lastDriveLoad = 0;
-    float _cachedWear = 0;
-    double _nextWearSample = 0;
-    std::array<CornerSample, 4> _samples;
-    std::array<std::optional<engine::Quat>, 2> _axleRestRelative;
-    std::map<int, Weakened> _grip, _steeringLock;  // by corner
+    FailureBoard board_{*this};
+    LostWheels lostWheels_{*this, board_};
+    LostAxles lostAxles_{*this, lostWheels_};
+    StrainSensors sensors_{*this, board_, lostWheels_};
 };
 
 }  // namespace game

@@ -21,14 +21,18 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int MaxReplayPanelsPerFrame = 2;
+DamageTarget::DamageTarget()
+    : hanging_(mesh_, paint_, [this](int seq, SceneObject& piece) {
+          OnPieceDetached.Raise(seq, piece);
+          if (!suppressStructuralDamage) OnPieceBroke.Raise(childId_, seq);
+      }) {}
 
 void DamageTarget::OnAwake() {
     if (started) return;
     if (!FindParts()) return SetEnabled(false);
-    ResolveSideCrushScale();
+    ground_.ResolveSideCrushScale();
     started = true;
-    childId = GetTransform().Parent() ? GetTransform().SiblingIndex() : 0;
+    childId_ = GetTransform().Parent() ? GetTransform().SiblingIndex() : 0;
 }
 
 bool DamageTarget::FindParts() {
@@ -37,15 +41,15 @@ bool DamageTarget::FindParts() {
     if (!meshFilter) return Problem("DamageTarget: no MeshFilter");
     if (!meshCollider && !Get<Collider>(Where::Below) && !ignoreMeshCol) return Problem("DamageTarget: no MeshCollider");
     if (meshCollider && &meshCollider->GetObject() != &GetObject()) return Problem("The MeshCollider is not its own");
-    sourceMesh = meshFilter->SharedMesh();
-    if (!sourceMesh) return Problem("No mesh: skipping initialisation");
+    mesh_.sourceMesh = meshFilter->SharedMesh();
+    if (!mesh_.sourceMesh) return Problem("No mesh: skipping initialisation");
     if (recalculateCollider && !(meshCollider && meshCollider->SharedMesh())) return Problem("No mesh of the collider");
 
     const float scale = GetTransform().WorldScale().x;
     if (scale > 1e-4f && std::abs(scale - 1) > 0.01f) {
-        _toWorld = scale;
-        _toLocal = 1 / scale;
-        for (float* radius : {&damageRadius, &deformRadius, &decalRadius, &flexRadius}) *radius *= _toLocal;
+        mesh_.toWorld = scale;
+        mesh_.toLocal = 1 / scale;
+        for (float* radius : {&damageRadius, &deformRadius, &decalRadius, &flexRadius}) *radius *= mesh_.toLocal;
     }
     return true;
 }
@@ -56,42 +60,21 @@ bool DamageTarget::Problem(const std::string& message) const {
 }
 
 bool DamageTarget::Prepare() {
-    if (mesh || !started || !meshFilter) return mesh && meshFilter;
-    body = Get<Body>(Where::Above);
+    if (mesh_.mesh || !started || !meshFilter) return mesh_.mesh && meshFilter;
+    mesh_.body = Get<Body>(Where::Above);
     if (auto* renderer = meshFilter->Get<MeshRenderer>(); renderer && renderer->SharedMaterial() && !brittle)
-        flexMaterial = &renderer->OwnMaterial();
-    CopyMesh();
-    SetupScrapePaint();
-    if (!recalculateCollider) return true;
-    for (MeshCollider* collider : GetAll<MeshCollider>(Where::Below, Inactive::Include))
-        if (collider->SharedMesh() && (collider == meshCollider.Get() || collider->Convex()))
-            solids.push_back(std::make_shared<CrushCollider>(*collider));
+        mesh_.flexMaterial = &renderer->OwnMaterial();
+    mesh_.Copy();
+    paint_.Setup();
+    ground_.CopyColliders();
     return true;
-}
-
-void DamageTarget::CopyMesh() {
-    const MeshData& data = sourceMesh->Data();
-    const std::size_t corners = data.points.size();
-    mesh = &meshFilter->OwnMesh();
-    if (usePieces) torn.Prepare(data);
-    shading.Prepare(data);
-    oldVertices = vertices = currentVertices = data.points;
-    vertVelocity.assign(corners, {});
-    for (auto* numbers : {&deform, &damage}) numbers->assign(corners, 0);
-    for (auto* flags : {&totalDamage, &destroyed, &animateVerticeAdded, &nearBlow}) flags->assign(corners, false);
-
-    originalColors.assign(corners, Colour32(255, 255, 255));
-    if (data.colours.size() == corners && !painted) originalColors = data.colours;
-    for (std::size_t i = 0; painted && i < data.uv2.size(); i++) originalColors[i] = Colour32(Colour{data.uv2[i].x, 1, 1});
-    for (Colour32& colour : originalColors) colour.a = 255;
-    colors.assign(originalColors.begin(), originalColors.end());
 }
 
 // What moves is prepared now, so that the first crash does not stall. The rest waits for its first hit: an arena is full of
 // cars that nobody touches.
 void DamageTarget::OnStart() {
     if (!started) return;
-    body = Get<Body>(Where::Above);
+    const Ref<Body>& body = mesh_.body = Get<Body>(Where::Above);
     if (body && !body->Kinematic()) Prepare();
     if (body && &body->GetObject() != &GetObject() && !body->Get<DamageController>(Where::Below))
         body->GetObject().GetOrAdd<DamageTargetCollisionProxy>().AddReceiver(*this);
@@ -100,35 +83,76 @@ void DamageTarget::OnStart() {
 }
 
 void DamageTarget::OnDestroy() {
-    for (Object* own :
-         std::initializer_list<Object*>{mesh.Get(), flexMaterial.Get(), _tornPieceMat.Get(), _scrapePaint.Get()})
+    for (Object* own : std::initializer_list<Object*>{mesh_.mesh.Get(), mesh_.flexMaterial.Get(), ScrapePaint()})
         Destroy(own);
-    for (const Ref<SceneObject>& piece : ownedObjects) Destroy(piece.Get());
+    tears_.OnDestroy();
+    for (const Ref<SceneObject>& piece : mesh_.pieces) Destroy(piece.Get());
 }
 
-bool DamageTarget::Busy() const { return started && (useFlex || _rattleArmed || _compression || !DeformSettled()); }
+bool DamageTarget::Busy() const { return started && (useFlex || shake_.Busy() || !DeformSettled()); }
 
 void DamageTarget::OnUpdate() {
-    if (!_pendingTears.empty()) {
-        const bool replayed = _pendingTears.front().destroyPieces;
-        BuildOldestTear();
-        if (replayed && !_pendingTears.empty()) BuildOldestTear();
+    tears_.BuildWaiting();
+    hanging_.MakeWaiting();
+    if (mesh_.animating) {
+        const float share = mesh_.EaseShare();
+        mesh_.Ease(share);
+        mesh_.animating |= ground_.Ease(share);
+        mesh_.Upload();
     }
-    for (int i = 0; i < MaxReplayPanelsPerFrame && !_pendingReplayPanels.empty(); i++) {
-        PendingPanel next = std::move(_pendingReplayPanels.front());
-        _pendingReplayPanels.pop_front();
-        RecreateHangingPanel(std::move(next));
-    }
-    if (useFlex) Flex();
-    if (animating) UpdateAnimation();
-    if (_rattleArmed) RattleAlong();
+    shake_.OnUpdate();
     SetEnabled(Busy());
 }
 
-float DamageTarget::Total() const {
-    if (started && totalDamage.empty()) return 0;
-    const auto damaged = float(std::ranges::count(totalDamage, true) + std::ranges::count(destroyed, true));
-    return damaged / (2 * float(totalDamage.size()));
+void DamageTarget::OnPhysics() { shake_.OnPhysics(); }
+
+float DamageTarget::Total() const { return started && mesh_.totalDamage.empty() ? 0 : mesh_.Total(); }
+
+// Every hit passes here, whoever reports it.
+bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
+    const auto isSound = [](Vec3 v) { return std::isfinite(Dot(v, v)); };  // hits come from files and other players, too
+    const Vec3 all[] = {asked.position, asked.direction, asked.normal, asked.velocity, {asked.power, 0, 0}};
+    if (!std::ranges::all_of(all, isSound) || !Prepare()) return false;
+    Hit hit = asked;
+    if (Dot(hit.direction, hit.direction) > 1) hit.direction = Normalise(hit.direction);
+    hit.childId = childId_;
+    if (!how.destroyPieces) {
+        hits.push_back(hit);
+        OnHitRecorded.Raise(hit);
+    }
+
+    mesh_.deformSeq++;
+    const bool dented = mesh_.Dent(hit, how);
+    ground_.Press(hit);
+    const bool tore = usePieces && (!suppressStructuralDamage || ReplayClock >= 0) && tears_.Tear(hit, how, ReplayClock);
+    hanging_.UpdateSeamAnchors(tore);
+    FallAwayWhenDue();
+
+    mesh_.animating = true;
+    mesh_.animationBypassed = how.bypassAnimation;
+    shake_.Arm();
+    SetEnabled(true);
+    if (dented || tore) OnDeformed.Raise();
+    return dented;
+}
+
+// ---- For what sits on it, and rides on it
+
+BodyAnchor DamageTarget::RegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance) {
+    return Prepare() ? anchors_.Register(worldPoint, samples, releaseDistance) : BodyAnchor();
+}
+
+std::optional<float> DamageTarget::TryNearestVertexDistanceSqr(Vec3 worldPoint) {
+    if (!Prepare()) return {};
+    const Vec3 point = GetTransform().PointToLocal(worldPoint);
+    const std::vector<uint32_t> nearest = mesh_.NearestBodyVertices(point, 1);
+    if (nearest.empty()) return {};
+    const Vec3 away = mesh_.vertices[nearest[0]] - point;
+    return Dot(away, away);
+}
+
+std::optional<Vec3> DamageTarget::TryGetSurfacePoint(int triangle, Vec3 weights) {
+    return Prepare() ? ground_.SurfacePoint(triangle, weights) : std::nullopt;
 }
 
 void DamageTarget::Describe(Type<DamageTarget>& t) {

@@ -3,7 +3,7 @@
 #include "engine/core/event.h"
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
-#include "game/driving/damage/body_anchor.h"
+#include "game/driving/damage/body_anchors.h"
 
 namespace engine {
 class Body;

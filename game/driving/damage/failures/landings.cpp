@@ -19,26 +19,26 @@ static constexpr float LandingTurnedSteer = 0.3f;
 static constexpr float LandingLevelPitch = 0.12f, LandingPitchedEnd = 0.3f;  // sines, as the next two
 static constexpr float LandingRollTip = 0.12f, LandingAxleDownRoll = 0.35f;
 
-void DamageController::TrackFlight(bool airborne, Vec3 velocity) {
+void StrainSensors::TrackFlight(bool airborne, Vec3 velocity) {
     if (airborne) {
-        _airTime += Time::Delta();
-        _peakDescent = std::max(_peakDescent, -Dot(velocity, GetTransform().Up()));
+        airTime_ += Time::Delta();
+        peakDescent_ = std::max(peakDescent_, -Dot(velocity, truck_.GetTransform().Up()));
         return;
     }
-    if (_airTime >= LandingMinAir) EvaluateLanding(_peakDescent);
-    _airTime = _peakDescent = 0;
+    if (airTime_ >= LandingMinAir) Land(peakDescent_);
+    airTime_ = peakDescent_ = 0;
 }
 
-TruckImpact DamageController::ImpactOfLanding(int corner, float speed) const {
-    const Transform& truck = GetTransform();
-    const Wheel* wheel = WheelAt(corner);
+TruckImpact StrainSensors::ImpactOfLanding(int corner, float speed) const {
+    const Transform& truck = truck_.GetTransform();
+    const Wheel* wheel = truck_.WheelAt(corner);
     const float edge = wheel ? std::abs(wheel->EdgeContact()) : 0;
     TruckImpact impact;
     impact.landing = true;
-    impact.power = speed * kPowerPerSpeed;
+    impact.power = speed * FailureBoard::kPowerPerSpeed;
     impact.wheelIndex = corner;
     impact.point = (wheel ? wheel->GetTransform() : truck).Position();
-    impact.velocity = impact.pointVelocity = carController->back ? carController->back->Velocity() : Vec3();
+    impact.velocity = impact.pointVelocity = truck_.carController->back ? truck_.carController->back->Velocity() : Vec3();
     impact.normal = Vec3::Up();
     impact.steer = wheel ? std::abs(wheel->steering) : 0;
     impact.lateral = std::abs(Dot(impact.velocity, truck.Right()));
@@ -49,47 +49,47 @@ TruckImpact DamageController::ImpactOfLanding(int corner, float speed) const {
     return impact;
 }
 
-void DamageController::EvaluateLanding(float speed) {
+void StrainSensors::Land(float speed) {
     using enum TruckFailureId;
-    if (speed < LandingMinSpeed || !carController) return;
-    const float pitch = GetTransform().Forward().y, roll = GetTransform().Right().y;
+    if (speed < LandingMinSpeed || !truck_.carController) return;
+    const float pitch = truck_.GetTransform().Forward().y, roll = truck_.GetTransform().Right().y;
     const int axle = pitch > 0, side = roll >= 0;
-    TruckImpact impact = ImpactOfLanding(2 * axle + side < int(wheels.size()) ? 2 * axle + side : 0, speed);
-    hardDriving.AddImpact(impact.power);
+    TruckImpact impact = ImpactOfLanding(2 * axle + side < int(truck_.wheels.size()) ? 2 * axle + side : 0, speed);
+    board_.AddImpact(impact.power);
 
     if (std::abs(pitch) > LandingPitchedEnd) {  // on its nose or its tail
         impact.axleIndex = axle;
         RouteLandingToCornerPair(impact, 2 * axle, 2 * axle + 1, {LinkRod, AxleBend, TireOff});
-        Strain({ChassisTwist}, impact);
+        board_.Strain({ChassisTwist}, impact);
     } else if (impact.steer > LandingTurnedSteer) {
-        Strain({LinkRod, LockedWheel, AxleBend, SteeringRack, ChassisTwist}, impact);
+        board_.Strain({LinkRod, LockedWheel, AxleBend, SteeringRack, ChassisTwist}, impact);
     } else if (std::abs(roll) <= LandingRollTip && impact.lateral <= LandingSidewaysSpeed) {  // flat
-        Strain({TireDeflate, TireOff}, impact);
+        board_.Strain({TireDeflate, TireOff}, impact);
         RouteVerticalLandingToSuspension(impact, axle);
         if (std::abs(pitch) < LandingLevelPitch) RouteVerticalLandingToSuspension(impact, 1 - axle);
     } else {  // on one side, or sliding
         impact.axleStrike = std::abs(roll) > LandingAxleDownRoll;
         impact.axleIndex = impact.wheelIndex / 2;
         RouteLandingToCornerPair(impact, side, side + 2, {Suspension, TireDeflate, TireOff});
-        Strain({LinkRod, AxleBend, SteeringRack, ChassisTwist}, impact);
+        board_.Strain({LinkRod, AxleBend, SteeringRack, ChassisTwist}, impact);
     }
 }
 
-void DamageController::RouteLandingToCornerPair(TruckImpact impact, int first, int second, Kinds kinds) {
+void StrainSensors::RouteLandingToCornerPair(TruckImpact impact, int first, int second, FailureBoard::Kinds kinds) {
     for (const int corner : {first, second}) {
-        if (corner >= int(wheels.size())) continue;
+        if (corner >= int(truck_.wheels.size())) continue;
         impact.wheelIndex = corner;
-        if (const Wheel* wheel = WheelAt(corner)) impact.point = wheel->GetTransform().Position();
-        Strain(kinds, impact);
+        if (const Wheel* wheel = truck_.WheelAt(corner)) impact.point = wheel->GetTransform().Position();
+        board_.Strain(kinds, impact);
     }
 }
 
-void DamageController::RouteVerticalLandingToSuspension(TruckImpact impact, int axle) {
+void StrainSensors::RouteVerticalLandingToSuspension(TruckImpact impact, int axle) {
     using enum TruckFailureId;
     RouteLandingToCornerPair(impact, 2 * axle, 2 * axle + 1, {Suspension});
     impact.wheelIndex = 2 * axle;
     impact.axleIndex = axle;
-    Strain({AxleOff, AxleBend}, impact);
+    board_.Strain({AxleOff, AxleBend}, impact);
 }
 
 }  // namespace game

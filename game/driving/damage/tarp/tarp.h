@@ -4,7 +4,7 @@
 
 #include "engine/core/event.h"
 #include "engine/scene/behaviour.h"
-#include "game/driving/damage/body_anchor.h"
+#include "game/driving/damage/body_anchors.h"
 #include "game/driving/damage/tarp/tarp_cloth.h"
 
 namespace engine {

@@ -11,9 +11,14 @@
 #include "engine/render/material.h"
 #include "engine/render/skinned.h"
 #include "engine/render/texture.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/damage/dented_mesh.h"
+#include "game/driving/damage/scrapes/scraped_paint.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/shell/sound_manager.h"
 
@@ -52,6 +57,24 @@ void MakeSoftPiece(Body& piece, Collider& collider, const Body* truck) {
 }
 
 }  // namespace
+
+DamagePiece& DamagePiece::Create(const char* name, MeshData shape, DentedMesh& from, const ScrapedPaint& paint) {
+    SceneObject& object = SceneObject::Create(name);
+    object.MoveTo(from.owner.GetObject().InScene());
+    object.SetLayer(engine::Layers::Index("Piece"));
+    const Transform& place = from.Place();
+    object.GetTransform().SetPose(place.Position(), place.Rotation());
+    object.GetTransform().SetLocalScale(place.WorldScale());
+    from.pieces.push_back(&object);
+
+    auto& piece = object.Add<DamagePiece>();
+    piece.mesh = &Mesh::Create((place.Parent() ? place.Parent()->Name() : "Unknown") + "_DamagePiece", std::move(shape));
+    piece.truck = from.body;
+    if (paint.Mask()) piece.scrapeMask = &paint.Mask()->PieceMask();
+    if (const auto* own = from.settings.meshFilter->Get<MeshRenderer>())
+        for (Material* material : own->SharedMaterials()) piece.materials.push_back(material);
+    return piece;
+}
 
 void DamagePiece::Dress(Renderer& renderer) const {
     for (std::size_t slot = 0; slot < materials.size(); slot++) renderer.SetSharedMaterial(materials[slot].Get(), int(slot));

@@ -11,12 +11,16 @@ namespace engine {
 class Body;
 class Material;
 class Mesh;
+struct MeshData;
 class Renderer;
 class SkinnedMeshRenderer;
 class Texture;
 }  // namespace engine
 
 namespace game {
+
+class DentedMesh;
+class ScrapedPaint;
 
 // A piece that was torn out of a mesh. Its object has the space of that mesh. It owns its own mesh, and goes with it.
 class DamagePiece final : public engine::Behaviour {
@@ -33,6 +37,8 @@ public:
     static inline bool SoftPieceContacts = false;
     static inline float SoftContactRestSpeed = 0.15f, SoftContactDeformSpeed = 2.5f;  // m/s: between these it is soft
     static inline float SoftContactMaxImpulse = 0.6f;                                 // N s
+
+    static DamagePiece& Create(const char* name, engine::MeshData, DentedMesh& from, const ScrapedPaint&);
 
     void ShowRigid();  // one that was skinned keeps the shape that it has now
     engine::SkinnedMeshRenderer& ShowSkinned();

@@ -3,9 +3,10 @@
 #include <cmath>
 
 #include "engine/scene/transform.h"
-#include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/scrapes/scraped_paint.h"
 #include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/damage/tearing/seam_line.h"
+#include "game/driving/damage/tearing/tears.h"
 
 using namespace engine;
 
@@ -48,11 +49,11 @@ std::vector<Blob> AlongTheTear(const TornPiece& piece, const Spared& spared) {
 
 }  // namespace
 
-void DamageTarget::FrayHole(const TornPiece& piece, const std::optional<SeamLine>& seam) {
-    if (!_scrapePaint || piece.mesh.normals.empty()) return;
-    const Transform& place = GetTransform();
+void Tears::FrayHole(const TornPiece& piece, const std::optional<SeamLine>& seam) {
+    if (!paint_.Mask() || piece.mesh.normals.empty()) return;
+    const Transform& place = mesh_.Place();
     const auto eat = [&](Vec3 point, Vec3 normal, float radius, float amount) {
-        _scrapePaint->EnqueueHoleBlob(place.PointToWorld(point), -place.DirectionToWorld(normal), radius, amount, nullptr);
+        paint_.Mask()->EnqueueHoleBlob(place.PointToWorld(point), -place.DirectionToWorld(normal), radius, amount, nullptr);
     };
     const MeshData& shape = piece.mesh;
     const Spared spared(seam, shape.box.centre);
@@ -63,14 +64,14 @@ void DamageTarget::FrayHole(const TornPiece& piece, const std::optional<SeamLine
     for (std::size_t i = 0; i < blobs.size(); i += 2) eat(blobs[i].point, blobs[i].normal, kBorderBlob, kBorderAmount);
 }
 
-void DamageTarget::FrayPiece(DamagePiece& made, const TornPiece& piece, const std::optional<SeamLine>& seam) {
-    if (!_scrapePaint) return;
-    _scrapePaint->SnapshotForPiece();
-    made.scrapeMask = &_scrapePaint->PieceMask();
-    const Transform& place = GetTransform();
+void Tears::FrayPiece(DamagePiece& made, const TornPiece& piece, const std::optional<SeamLine>& seam) {
+    if (!paint_.Mask()) return;
+    paint_.Mask()->SnapshotForPiece();
+    made.scrapeMask = &paint_.Mask()->PieceMask();
+    const Transform& place = mesh_.Place();
     for (const auto [point, normal] : AlongTheTear(piece, Spared(seam, made.mesh->Data().box.centre)))
-        _scrapePaint->EnqueueHoleBlob(place.PointToWorld(point), -place.DirectionToWorld(normal), kBorderBlob, kBorderAmount,
-                                      made.mesh.Get());
+        paint_.Mask()->EnqueueHoleBlob(place.PointToWorld(point), -place.DirectionToWorld(normal), kBorderBlob,
+                                       kBorderAmount, made.mesh.Get());
 }
 
 }  // namespace game

@@ -1,4 +1,5 @@
-// Axles that come off, or sag.
+#include "game/driving/damage/lost_axles.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -14,6 +15,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/lost_wheels.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/surfaces/scrape_fx.h"
@@ -36,30 +38,23 @@ static constexpr std::string_view AxleLinkRodNames[2][8] = {
     {"ShockBL", "ShockBR", "RodBLb", "BLR1b", "BLR2b", "RodBRb", "BRR1b", "BRR2b"},
 };
 
-Body* DamageController::AxleBody(int axle) const {
-    return carController ? (axle == 0 ? carController->front : carController->back).Get() : nullptr;
-}
-ConfigurableJoint* DamageController::AxleJoint(int axle) const {
-    return carController ? (axle == 0 ? carController->cFront : carController->cBack).Get() : nullptr;
-}
-
-void DamageController::DetachAxle(int axle) {
-    Body* const body = AxleBody(axle);
-    if (!body || axle < 0 || axle > 1 || _axleOffPose[std::size_t(axle)] || wheels.empty()) return;
-    const Transform &place = body->GetTransform(), &truck = carController->GetTransform();
-    _axleOffPose[std::size_t(axle)] = {place.LocalPosition(), place.LocalRotation()};
+void LostAxles::Detach(int axle) {
+    Body* const body = truck_.AxleBody(axle);
+    if (!body || axle < 0 || axle > 1 || axleOffPose_[std::size_t(axle)] || truck_.wheels.empty()) return;
+    const Transform &place = body->GetTransform(), &truck = truck_.carController->GetTransform();
+    axleOffPose_[std::size_t(axle)] = {place.LocalPosition(), place.LocalRotation()};
 
     for (int corner : {2 * axle, 2 * axle + 1}) {
-        Wheel* const wheel = WheelAt(corner);
+        Wheel* const wheel = truck_.WheelAt(corner);
         if (!wheel || wheel->broken) continue;
-        _axleOffWheels.insert(corner);
-        TakeOff(corner, *wheel);
+        axleOffWheels_.insert(corner);
+        wheels_.TakeOff(corner, *wheel);
     }
-    if (Drivetrain* drivetrain = carController->drivetrain.Get()) drivetrain->CutDrive(axle, DriveCut::AxleOff, true);
+    if (Drivetrain* drivetrain = truck_.carController->drivetrain.Get()) drivetrain->CutDrive(axle, DriveCut::AxleOff, true);
 
-    (axle == 0 ? carController->cFront : carController->cBack) = nullptr;
+    (axle == 0 ? truck_.carController->cFront : truck_.carController->cBack) = nullptr;
     for (Joint* joint : truck.Root().GetAll<Joint>(Where::Below, Inactive::Include))
-        if (&joint->GetObject() == &body->GetObject() ? joint->Connected() == carController->chassis.Get()
+        if (&joint->GetObject() == &body->GetObject() ? joint->Connected() == truck_.carController->chassis.Get()
                                                       : joint->Connected() == body)
             Destroy(joint);
 
@@ -73,9 +68,9 @@ void DamageController::DetachAxle(int axle) {
 }
 
 // The links stay on the chassis, and dangle.
-void DamageController::BreakAxleMountPins(int axle) {
-    const Transform& truck = carController->GetTransform();
-    const Vec3 middle = (axle == 0 ? carController->front : carController->back)->GetTransform().Position();
+void LostAxles::BreakAxleMountPins(int axle) {
+    const Transform& truck = truck_.carController->GetTransform();
+    const Vec3 middle = (axle == 0 ? truck_.carController->front : truck_.carController->back)->GetTransform().Position();
     std::vector<Renderer*> pins = TruckFailureUtility::SuspensionPins(truck);
     std::ranges::sort(
         pins, {}, [&](const Renderer* pin) { return std::abs(Dot(pin->WorldBounds().centre - middle, truck.Forward())); });
@@ -87,12 +82,12 @@ void DamageController::BreakAxleMountPins(int axle) {
         pin->SetEnabled(false);
         const float down = chance.Range(0.2f, 0.7f), right = chance.Range(-0.7f, 0.7f), ahead = chance.Range(-0.3f, 0.3f);
         BreakawayPart::FallOff(copy.GetTransform(), truck.DirectionToWorld({right, -down, ahead}), 0.25f, 0);
-        _axleLinkBreaks.push_back({axle, {pin}, &copy});
+        axleLinkBreaks_.push_back({axle, {pin}, &copy});
     }
 }
 
-void DamageController::BreakAxleSuspensionLinks(int axle) {
-    const Transform& truck = carController->GetTransform();
+void LostAxles::BreakAxleSuspensionLinks(int axle) {
+    const Transform& truck = truck_.carController->GetTransform();
     const auto places = truck.GetAll<Transform>(Where::Below);
     for (std::string_view name : AxleLinkRodNames[axle]) {
         const auto found = std::ranges::find_if(places, [&](const Transform* place) { return place->Name() == name; });
@@ -106,7 +101,7 @@ void DamageController::BreakAxleSuspensionLinks(int axle) {
         clone.SetName(std::string(name) + "_Sheared");
         link.clone = &clone;
         for (const Ref<Renderer>& part : link.hidden) part->SetEnabled(false);
-        BreakawayPart::Dangle(clone.GetTransform(), *carController->chassis,
+        BreakawayPart::Dangle(clone.GetTransform(), *truck_.carController->chassis,
                               {.hingeAxis = clone.GetTransform().DirectionToLocal(truck.Right()),
                                .mass = 2,
                                .stiffness = 0.25f,
@@ -115,24 +110,26 @@ void DamageController::BreakAxleSuspensionLinks(int axle) {
                                .breakForce = 9000,
                                .breakTorque = 4000,
                                .initialWhip = 4});
-        _axleLinkBreaks.push_back(std::move(link));
+        axleLinkBreaks_.push_back(std::move(link));
     }
 }
 
-void DamageController::RestoreAxle(int axle) {
-    Body* const body = AxleBody(axle);
+void LostAxles::Restore(int axle) {
+    Body* const body = truck_.AxleBody(axle);
     if (!body || axle < 0 || axle > 1) return;
-    if (auto& pose = _axleOffPose[std::size_t(axle)]) {
+    if (auto& pose = axleOffPose_[std::size_t(axle)]) {
         body->GetTransform().SetLocalPose(pose->localPos, pose->localRot);
         body->SetVelocity({});
         body->SetSpin({});
         pose.reset();
     }
     for (int corner : {2 * axle, 2 * axle + 1})
-        if (Wheel* wheel = WheelAt(corner); wheel && _axleOffWheels.erase(corner)) PutBack(corner, *wheel, *body);
-    if (Drivetrain* drivetrain = carController->drivetrain.Get()) drivetrain->CutDrive(axle, DriveCut::AxleOff, false);
+        if (Wheel* wheel = truck_.WheelAt(corner); wheel && axleOffWheels_.erase(corner))
+            wheels_.PutBack(corner, *wheel, *body);
+    if (Drivetrain* drivetrain = truck_.carController->drivetrain.Get())
+        drivetrain->CutDrive(axle, DriveCut::AxleOff, false);
 
-    std::erase_if(_axleLinkBreaks, [&](const AxleLinkBreak& link) {
+    std::erase_if(axleLinkBreaks_, [&](const AxleLinkBreak& link) {
         if (link.axle != axle) return false;
         Destroy(link.clone.Get());
         for (const Ref<Renderer>& part : link.hidden)
@@ -143,30 +140,35 @@ void DamageController::RestoreAxle(int axle) {
 
 // ---- Sagging
 
-void DamageController::SetAxleSag(TruckFailureId id, int axle, float roll, float drop) {
-    ConfigurableJoint* const joint = AxleJoint(axle);
+void LostAxles::SetSag(TruckFailureId id, int axle, float roll, float drop) {
+    ConfigurableJoint* const joint = truck_.AxleJoint(axle);
     if (axle < 0 || axle > 1) return;
-    if (auto& original = _axleOrig[std::size_t(axle)]; joint && !original)
+    if (auto& original = axleOrig_[std::size_t(axle)]; joint && !original)
         original = {joint->About(Joint::X), joint->Along(Joint::Y), joint->ConnectedAnchor(), joint->AutoAnchor()};
-    _axleSag[{id, axle}] = {roll, Clamp01(drop)};
+    axleSag_[{id, axle}] = {roll, Clamp01(drop)};
     RecomposeAxle(axle);
 }
 
-void DamageController::ClearAxleSag(TruckFailureId id) {
+void LostAxles::ClearSag(TruckFailureId id) {
     for (int axle : {0, 1})
-        if (_axleSag.erase({id, axle})) RecomposeAxle(axle);
+        if (axleSag_.erase({id, axle})) RecomposeAxle(axle);
+}
+
+void LostAxles::ClearAllSag() {
+    axleSag_.clear();
+    for (int axle : {0, 1}) RecomposeAxle(axle);
 }
 
 // Rolls add up; of the drops, the deepest counts.
-void DamageController::RecomposeAxle(int axle) {
+void LostAxles::RecomposeAxle(int axle) {
     AxleSag sag;
-    for (const auto& [key, asked] : _axleSag) {
+    for (const auto& [key, asked] : axleSag_) {
         if (key.second != axle) continue;
         sag.roll += asked.roll;
         sag.drop = std::max(sag.drop, asked.drop);
     }
-    ConfigurableJoint* const joint = AxleJoint(axle);
-    auto& original = _axleOrig[std::size_t(axle)];
+    ConfigurableJoint* const joint = truck_.AxleJoint(axle);
+    auto& original = axleOrig_[std::size_t(axle)];
     if (sag.drop < kCollapsed || (joint && original)) UpdateAxleBodyContact(axle, sag.drop >= kCollapsed);
     if (!joint || !original) return;
     JointAxis roll = original->roll, travel = original->travel;
@@ -199,17 +201,18 @@ static std::vector<Collider*> CollidersOf(const Body& body) {
 }
 
 // Colliders that lie within each other all the time are left alone: they would jack the truck up.
-void DamageController::UpdateAxleBodyContact(int axle, bool touches) {
-    AxleContact& contact = _axleContact[std::size_t(axle)];
-    Body *const body = AxleBody(axle), *const chassis = carController ? carController->chassis.Get() : nullptr;
+void LostAxles::UpdateAxleBodyContact(int axle, bool touches) {
+    AxleContact& contact = axleContact_[std::size_t(axle)];
+    Body *const body = truck_.AxleBody(axle), *const chassis =
+                                                  truck_.carController ? truck_.carController->chassis.Get() : nullptr;
     if (touches != contact.pairs.empty() || !body || !chassis) return;
-    const bool otherTouches = !_axleContact[std::size_t(1 - axle)].pairs.empty();
+    const bool otherTouches = !axleContact_[std::size_t(1 - axle)].pairs.empty();
     if (!touches) {
         for (const AxleContact::Pair& pair : contact.pairs)
             if (pair.axle && pair.chassis) Physics::Ignore(*pair.axle, *pair.chassis, pair.wasIgnored);
         contact.pairs.clear();
         body->SetMaxPushOut(contact.pushOut);
-        if (!otherTouches) chassis->SetMaxPushOut(_chassisDepenetrationOrig);
+        if (!otherTouches) chassis->SetMaxPushOut(chassisDepenetrationOrig_);
         return;
     }
     for (Collider* below : CollidersOf(*body))
@@ -220,21 +223,29 @@ void DamageController::UpdateAxleBodyContact(int axle, bool touches) {
         }
     if (contact.pairs.empty()) return;
     contact.pushOut = body->MaxPushOut();
-    if (!otherTouches) _chassisDepenetrationOrig = chassis->MaxPushOut();
+    if (!otherTouches) chassisDepenetrationOrig_ = chassis->MaxPushOut();
     for (Body* each : {body, chassis}) each->SetMaxPushOut(AxleContactMaxDepenetration);
 }
 
+void LostAxles::DampCollapsed() {
+    for (int axle : {0, 1}) DampCollapsedAxleContact(axle);
+}
+
 // The chassis settles on its axle, and does not bounce on it.
-void DamageController::DampCollapsedAxleContact(int axle) {
-    Body *const body = AxleBody(axle), *const chassis = carController->chassis.Get();
-    if (_axleContact[std::size_t(axle)].pairs.empty() || !body || !chassis || body == chassis) return;
-    const Vec3 up = GetTransform().Up();
+void LostAxles::DampCollapsedAxleContact(int axle) {
+    Body *const body = truck_.AxleBody(axle), *const chassis = truck_.carController->chassis.Get();
+    if (axleContact_[std::size_t(axle)].pairs.empty() || !body || !chassis || body == chassis) return;
+    const Vec3 up = truck_.GetTransform().Up();
     const float apart = Dot(up, chassis->Velocity() - body->Velocity());
     if (std::abs(apart) < 0.015f) return;
     const float mass = chassis->Mass() * body->Mass() / std::max(1.f, chassis->Mass() + body->Mass());
     const Vec3 impulse = up * ((1 - std::exp(-CollapsedContactDamping * Time::Delta())) * apart * mass);
     chassis->AddForce(-impulse, Push::Impulse);
     body->AddForce(impulse, Push::Impulse);
+}
+
+void LostAxles::OnDestroy() {
+    for (const AxleLinkBreak& link : axleLinkBreaks_) Destroy(link.clone.Get());
 }
 
 }  // namespace game

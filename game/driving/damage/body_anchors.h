@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/core/maths.h"
+
+namespace game {
+
+class DentedMesh;
+
+// Ties a point to a few corners of one DamageTarget: a flag or a tarp follows the dents, and lets go with the metal.
+struct BodyAnchor {
+    int Id = 0;  // means something to its own target alone
+
+    bool IsValid() const { return Id != 0; }
+};
+
+struct AnchorPose {
+    engine::Vec3 worldPosition;
+    engine::Quat worldRotation;
+    engine::Vec3 localDrift;  // since it was bound, in the mesh's space; as the next
+    engine::Quat localDeltaRotation;
+    float stretch01 = 1;      // at 1 it lets go
+    float aliveFraction = 0;  // of its corners
+    bool released = true;
+};
+
+// What sits on one mesh.
+class BodyAnchors {
+public:
+    explicit BodyAnchors(const DentedMesh& mesh) : mesh_(mesh) {}
+
+    BodyAnchor Register(engine::Vec3 worldPoint, int samples, float releaseDistance);  // not valid: nothing is left of it
+    std::optional<AnchorPose> PoseOf(BodyAnchor);
+    void Release(BodyAnchor anchor) { bindings_.erase(anchor.Id); }
+
+private:
+    struct Binding {
+        std::vector<uint32_t> corners;  // the nearest first
+        engine::Vec3 restCentre;
+        engine::Quat restFrame;
+        float releaseDistance = 0;
+        bool released = false;
+    };
+    engine::Quat FrameOf(std::span<const uint32_t> corners) const;
+
+    const DentedMesh& mesh_;
+    std::map<int, Binding> bindings_;
+    int lastId_ = 0;
+};
+
+}  // namespace game

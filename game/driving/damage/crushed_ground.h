@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "game/data/records/truck_state.h"
+#include "game/driving/surfaces/surface.h"
+
+namespace game {
+
+class CrushCollider;
+class DentedMesh;
+
+// A mesh as the ground below a wheel: how hard it is there, how it sinks in, and what its solid shape is by now.
+class CrushedGround {
+public:
+    using Vec3 = engine::Vec3;
+
+    explicit CrushedGround(DentedMesh& mesh) : mesh_(mesh) {}
+
+    void ResolveSideCrushScale();  // how far they give way, by the size of the whole thing
+    void CopyColliders();          // before the first dent
+    void Press(const GameEntities::Hit&);
+    void Restore();
+    bool Ease(float share);  // of what wheels ride on. False: it has arrived
+
+    float DirectionalCrushScale(Vec3 normal) const;                    // of a push from there; 1: it gives way as from above
+    void ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load);  // under a tyre, which leaves no dent
+    std::optional<Vec3> SurfacePoint(int triangle, Vec3 weights);      // of a hollow collider, in the world
+    const SurfaceData& SurfaceAt(Vec3 worldPoint) const;               // good until the next call
+    float ContactCrush01(Vec3 worldPoint) const;                       // 0: whole, 1: flat
+
+private:
+    struct Sample {
+        Vec3 point;
+        float value = 0;
+    };
+    float LocalCrush(Vec3 worldPoint) const;
+    float CrushAround(Vec3 worldPoint) const;
+
+    DentedMesh& mesh_;
+    std::vector<std::shared_ptr<CrushCollider>> solids_;  // the first is its own
+    float effectiveSideCrushScale_ = 1;
+    mutable std::optional<SurfaceData> surface_;
+    mutable Sample recent_, exact_;
+    mutable double recentTime_ = -1;
+    mutable int exactSeq_ = -1;
+};
+
+}  // namespace game

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+#include "game/data/records/truck_state.h"
+#include "game/driving/damage/dent_settings.h"
+#include "game/driving/damage/dent_shading.h"
+#include "game/driving/damage/tearing/torn_triangles.h"
+
+namespace engine {
+class Body;
+class Material;
+class Mesh;
+}  // namespace engine
+
+namespace game {
+
+struct MeshBlock;
+
+struct DentMode {
+    bool reverse = false, bypassAnimation = false;
+    bool destroyPieces = false;  // repeats a recorded hit: it is not recorded again, and nothing flies off
+};
+
+// A mesh as it was made, as it is dented, and as it is shown. All that happens to a DamageTarget reads and changes it.
+// Places are in the mesh's own space.
+class DentedMesh {
+public:
+    using Vec3 = engine::Vec3;
+    using Hit = GameEntities::Hit;
+
+    DentedMesh(const DentSettings& settings, engine::Behaviour& owner) : settings(settings), owner(owner) {}
+
+    const DentSettings& settings;
+    engine::Behaviour& owner;                              // the DamageTarget
+    engine::Ref<engine::Mesh> sourceMesh, mesh;            // the second is its own
+    engine::Ref<engine::Material> flexMaterial;            // its own too, unless it is brittle
+    engine::Ref<engine::Body> body;                        // what it is a part of
+    float toWorld = 1, toLocal = 1;                        // the size of the mesh's space
+    std::vector<engine::Ref<engine::SceneObject>> pieces;  // what was torn out of it. They go with it
+
+    // Of each corner; empty until Copy.
+    std::vector<Vec3> oldVertices, vertices, currentVertices, vertVelocity;  // at rest, dented, as shown
+    std::vector<engine::Colour> colors;  // red: how freely it gives way. Hits lower green (wear), blue (flex), alpha (torn)
+    std::vector<engine::Colour32> originalColors;
+    std::vector<float> deform, damage;  // how far it was pushed, all hits together; what tears it
+    std::vector<uint8_t> totalDamage, destroyed, animateVerticeAdded;
+
+    DentShading shading;
+    TornTriangles torn;
+    int deformSeq = 0;  // counts the hits
+    bool animating = false, animationBypassed = false, swapColours = false, trianglesChanged = false;
+    bool ridden = false;  // a wheel stood on it: it sinks in slowly, and does not swing
+
+    engine::Transform& Place() const { return owner.GetTransform(); }
+    void Wake() { owner.SetEnabled(true); }
+    static bool HighDetail();  // the machine has time for what is only pretty
+
+    void Copy();
+    bool Dent(const Hit&, DentMode);  // false: no corner moved
+    void Ease(float share);           // brings what is shown closer to the dented shape
+    float EaseShare() const;          // of what is left, in this frame, below a wheel
+    void Upload();
+    void Restore();
+    float Total() const;       // 0 to 1: dented and destroyed
+    engine::MeshData Shape();  // as it will be shown once the dents have settled, without triangles
+
+    std::vector<uint32_t> NearestBodyVertices(Vec3 point, std::size_t most) const;  // that are still there
+    bool IsOverHole(Vec3 worldPoint, float radius) const;
+
+    bool Fits(const MeshBlock&) const;  // it tells of this mesh
+    void Write(MeshBlock&) const;
+    void Read(const MeshBlock&);
+
+private:
+    bool MoveCorner(std::size_t corner, float seconds, float damping, float ease);
+};
+
+// How strongly something acts at a distance: 1 at the middle, nothing any more at the square of the radius.
+struct Falloff {
+    Falloff(float radius, float toWorld) : perMetre(toWorld / (radius * toWorld * radius * toWorld)), reach(1.5f * radius) {}
+    float At(float distance) const { return engine::Clamp01(1 - distance * perMetre); }
+
+    float perMetre, reach;
+};
+
+}  // namespace game

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <vector>
+
+#include "game/driving/damage/dented_mesh.h"
+#include "game/driving/damage/tearing/torn_piece.h"
+
+namespace game {
+
+class DamagePiece;
+class HangingPieces;
+class ScrapedPaint;
+struct SeamLine;
+
+// Metal that has had too much breaks out. What becomes of the piece depends on its shape.
+class Tears {
+public:
+    using Vec3 = engine::Vec3;
+    using Hit = GameEntities::Hit;
+
+    Tears(DentedMesh& mesh, ScrapedPaint& paint, HangingPieces& hanging) : mesh_(mesh), paint_(paint), hanging_(hanging) {}
+
+    // True: something broke out. The clock is that of a replay which repeats its hits, else -1.
+    bool Tear(const Hit&, DentMode, float replayClock);
+    bool Waits() const { return !pendingTears_.empty(); }
+    void BuildWaiting();  // what broke out becomes objects, about one a frame
+    void Mend();
+
+    void RefreshMaterial();  // after its paint has changed
+
+    void Write(MeshBlock&) const;
+    void Read(const MeshBlock&);
+
+    void OnDestroy();
+
+private:
+    struct PendingTear {
+        TornPiece piece;
+        Hit hit;
+        bool destroyPieces;
+        bool island;   // it was not hit, but has lost its hold
+        bool longAgo;  // a replay has skipped over it: what flew off is gone
+    };
+    float Strength(const Hit&, DentMode, float replayClock);
+    void MarkRim();
+    void BuildOldest();
+    std::vector<Vec3> FactoryTrim();
+    engine::Material* Frayed();
+    void FrayHole(const TornPiece&, const std::optional<SeamLine>&);  // fraying.cpp, as the next
+    void FrayPiece(DamagePiece&, const TornPiece&, const std::optional<SeamLine>&);
+
+    DentedMesh& mesh_;
+    ScrapedPaint& paint_;
+    HangingPieces& hanging_;
+    std::deque<PendingTear> pendingTears_;
+    std::vector<uint8_t> nearBlow_;               // of each corner
+    engine::Ref<engine::Material> tornPieceMat_;  // of pieces that fell off
+    int panelTears_ = 0;
+    float tearRate_ = 3.5f, bashFatigue_ = 0;
+    double lastBashTime_ = -1000;
+};
+
+}  // namespace game
