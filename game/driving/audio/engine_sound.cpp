@@ -37,7 +37,7 @@ void EngineSound::LoadAudioSources() {
 void EngineSound::UpdateController() {
     if (!carController || !carController->drivetrain) return;
     rpmInput = Clamp01(carController->drivetrain->rpm / carController->drivetrain->maxRPM);
-    throttleInput = carController->inputController->throttle;
+    throttleInput = carController->pedals.throttle;
 }
 
 void EngineSound::OnUpdate() {

@@ -69,11 +69,11 @@ void EngineSynthesizer::OnUpdate() {
     if (!carController || !carController->drivetrain) return;
 
     const Drivetrain& train = *carController->drivetrain;
-    const InputBase& driver = *carController->inputController;
+    const Pedals& pedals = carController->pedals;
     const float revs =
         train.maxRPM == train.minRPM ? 0 : Clamp01((train.rpm - train.minRPM) / (train.maxRPM - train.minRPM));
     Follow(train.minRPM > 0 ? train.rpm * idleFrequency / train.minRPM : bank.f0Min,
-           std::max(driver.throttle, 0.8f * driver.braking), revs);
+           std::max(pedals.throttle, 0.8f * pedals.braking), revs);
 }
 
 void EngineSynthesizer::Follow(float f0, float load, float revs) {

@@ -93,9 +93,8 @@ float TruckEngine::Revs() const {
 }
 
 void TruckEngine::UpdateInput() {
-    const InputBase& driver = *carController->inputController;
-    throttle = driver.throttle;
-    reverseThrottle = driver.braking;
+    throttle = carController->pedals.throttle;
+    reverseThrottle = carController->pedals.braking;
     isInReverse = throttle == 0 && reverseThrottle > 0;
     const float revs = Clamp01(Revs() * rpmMultiplier);
     driveTargetPitch = isInReverse ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
@@ -211,7 +210,7 @@ void TruckEngine::SmokeSilently(float seconds) {
     _idlePulseTimer += 3 * seconds;
     const float pulse = 0.05f * (0.1f + 0.3f * Clamp01(Noise(_idlePulseTimer, 0)));
     const float revs = Revs(), still = 1 - Clamp01(carController->drivetrain->velo / 30);
-    const float pressed = carController->inputController->throttle * still;
+    const float pressed = carController->pedals.throttle * still;
     exhaustRate = Lerp(exhaustRate, still * (0.08f * revs + 0.02f + (0.15f * revs + 0.2f) * pressed + pulse), 5 * seconds);
     exhaustAlpha = Lerp(exhaustAlpha, still * (0.15f * revs + 0.05f + (0.1f * revs + 0.12f) * pressed + pulse), 5 * seconds);
 }

@@ -20,7 +20,7 @@ static float Yaw(Vec3 forward) { return Quat::Look(forward).Angles().y; }
 // A truck that only slides backwards keeps its camera behind it.
 static bool DriverBacksUp() {
     const UIButtonDrive* const controls = UIButtonDrive::Instance();
-    return !controls || (controls->truck && controls->truck->brakeInput > 0);
+    return !controls || (controls->truck && controls->truck->pedals.braking > 0);
 }
 
 void CameraFollow::OnStart() {

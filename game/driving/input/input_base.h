@@ -2,6 +2,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/core/object.h"
+#include "game/driving/input/pedals.h"
 
 namespace KRBRacingLine {
 class RacingLine;
@@ -14,17 +15,13 @@ using KRBRacingLine::RacingLine;
 class CarController;
 class IRespawnMode;
 
-// Who drives a truck. The car controller reads the values in each physics step; they are raw targets, and the truck
-// smooths them itself.
-class InputBase {
+// Who drives a truck, and how he wants to press its pedals: raw targets, which the truck smooths itself. Others read the
+// truck's own pedals, since a script may press them too.
+class InputBase : public Pedals {
 public:
-    float throttle = 0, braking = 0;       // 0 to 1
-    float steering = 0, rearSteering = 0;  // -1 is left
-    float handbrake = 0;
-    bool ClutchDisengaged = false;  // the clutch is held out, for a launch
-    float RawThrottle = 0;          // as pressed, also while it does not count
-    float trackPercentage = 0;      // of the race line, 0 to 1
-    float trackLength = 0;          // metres
+    float RawThrottle = 0;      // as pressed, also while it does not count
+    float trackPercentage = 0;  // of the race line, 0 to 1
+    float trackLength = 0;      // metres
     engine::Ref<RacingLine> dragRacingLine;
     IRespawnMode* gameMode = nullptr;  // puts the truck back on the track
     bool isBase = true;                // nobody drives
@@ -34,7 +31,7 @@ public:
     virtual ~InputBase() = default;
     virtual void Initialise(CarController&) { isInit = true; }
     virtual void DeInitialise(CarController&) {}
-    virtual void ManualUpdate(CarController&) {}       // each physics step, before the values are read
+    virtual void Press(CarController&, Pedals& ofTruck) { ofTruck = *this; }  // at the start of each physics step
     virtual void ManualFixedUpdate(CarController&) {}  // later in the same step: counts from the next one
     virtual void ManualSlowUpdate(CarController&) {}   // every 0.25 s in races
     virtual void ManualAIUpdate(CarController&) {}     // every 0.1 s

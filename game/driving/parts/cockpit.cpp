@@ -74,8 +74,8 @@ void IndividualPedalController::OnAwake() { restRotation = GetTransform().LocalR
 void IndividualPedalController::OnLateUpdate() {
     if (!car) car = TruckOf(*this);
     if (!car) return;
-    const InputBase& driver = *car->inputController;
-    travel = Ease(travel, Clamp01(pedalType == PedalType::Accelerator ? driver.throttle : driver.braking), smoothSpeed);
+    const Pedals& pedals = car->pedals;
+    travel = Ease(travel, Clamp01(pedalType == PedalType::Accelerator ? pedals.throttle : pedals.braking), smoothSpeed);
     const float angle = travel * (invertRotation ? -maxRotationAngle : maxRotationAngle);
     GetTransform().SetLocalRotation(restRotation * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Right())));
 }

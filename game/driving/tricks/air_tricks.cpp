@@ -91,8 +91,8 @@ void TrickSave::Update(TrickMachine& machine) {
     }
     maxRoll = std::max(maxRoll, roll), maxPitch = std::max(maxPitch, pitch);
     bodyTouched |= machine.OnGroundBody;
-    steerUsed |= std::abs(truck.inputController->steering) > settings.saveActiveSteer;
-    throttleUsed |= std::abs(truck.inputController->throttle) > settings.saveActiveThrottle;
+    steerUsed |= std::abs(truck.pedals.steering) > settings.saveActiveSteer;
+    throttleUsed |= std::abs(truck.pedals.throttle) > settings.saveActiveThrottle;
     if (speed < 0.3f * settings.saveMinSpeed || Since(dangerStart, settings.saveMaxDanger)) return Reset(machine);
 
     const bool safe = roll < settings.saveSafeRoll && pitch < settings.saveSafePitch;

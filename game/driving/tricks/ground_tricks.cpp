@@ -105,11 +105,11 @@ void TrickMoonwalk::Update(TrickMachine& machine) {
 // ---- Poppers
 
 bool TrickPopper::Arms(const TrickMachine& machine) const {
-    const InputBase& driver = *machine.Player.inputController;
+    const Pedals& pedals = machine.Player.pedals;
     const bool planted = machine.OnGroundWheels > 1 && !machine.OnGroundBody;
     const float ahead = machine.ForwardSpeed();
-    const bool rolls = way == Forward ? ahead > 1 : driver.throttle < -0.1f || ahead < -1;
-    return planted && rolls && driver.braking > TrickSettings::Instance().popperBrakeMin;
+    const bool rolls = way == Forward ? ahead > 1 : pedals.throttle < -0.1f || ahead < -1;
+    return planted && rolls && pedals.braking > TrickSettings::Instance().popperBrakeMin;
 }
 
 bool TrickPopper::Pops(const TrickMachine& machine) const {

@@ -25,12 +25,12 @@ static constexpr float WheelieMinNoseUp = 0.05f, WheelieMinRearLoad = 0.7f, Whee
 
 void CarController::OnPhysics() {
     if (!isInit || ReplayDriven || PosePreviewPhysicsActive()) return;
-    ReadInput();
+    ReadPedals();
     ChooseDirection();
     SmoothSteering();
     throttle = std::clamp(throttle, drivetrain->idlethrottle, 20.f);
     TurnWheels();
-    drivetrain->throttle = reverse ? brakeInput : throttle;
+    drivetrain->throttle = reverse ? pedals.braking : throttle;
     RightItself();
     const Vec3 angles = GetTransform().LocalEulerAngles();
     xAngle = angles.x, yAngle = angles.y, zAngle = angles.z;
@@ -42,15 +42,10 @@ void CarController::OnPhysics() {
     UpdateSkidmarks();
 }
 
-void CarController::ReadInput() {
-    inputController->ManualUpdate(*this);
-    const InputBase& driver = *inputController;
-    rearSteerInput = driver.rearSteering;
-    steerInput = driver.steering;
-    throttleInput = driver.throttle;
-    brakeInput = driver.braking;
-    ScriptInput.Apply(throttleInput, brakeInput, steerInput, rearSteerInput);
-    if (drivetrain->AllowClutch() == driver.ClutchDisengaged) drivetrain->SetAllowClutch(!driver.ClutchDisengaged);
+void CarController::ReadPedals() {
+    inputController->Press(*this, pedals);
+    ScriptInput.Apply(pedals);
+    if (drivetrain->AllowClutch() == pedals.ClutchDisengaged) drivetrain->SetAllowClutch(!pedals.ClutchDisengaged);
 }
 
 // One pedal for each way: the one against the truck's way brakes first, then drives.
@@ -58,40 +53,40 @@ void CarController::ChooseDirection() {
     const auto shiftTo = [&](int gear) {
         if (drivetrain->gear != gear) drivetrain->Shift(gear);
     };
-    throttleSign = brakeInput > 0 ? -1.f : 1.f;
+    throttleSign = pedals.braking > 0 ? -1.f : 1.f;
     handbrake = brake = throttle = 0;
     const bool fast = veloKmh > kBrakeAbove;
-    if (throttleInput > 0) {
+    if (pedals.throttle > 0) {
         if (reverse && fast) {
             handbrake = brake = 1;
         } else {
             if (drivetrain->gear < drivetrain->first) shiftTo(drivetrain->first);
-            throttle = throttleInput;
+            throttle = pedals.throttle;
             reverse = false;
         }
-    } else if (brakeInput > 0) {
+    } else if (pedals.braking > 0) {
         shiftTo(drivetrain->firstReverse);
         if (fast && !reverse) {
             handbrake = brake = 1;
         } else {
             reverse = true;
-            throttle = brakeInput;
+            throttle = pedals.braking;
         }
     }
 }
 
 void CarController::SmoothSteering() {
-    steerInput = std::min(maxSteer, steerInput);
-    const bool returning = steerInput < steering ? steering > 0 : steering < 0;
+    const float wanted = std::min(maxSteer, pedals.steering);
+    const bool returning = wanted < steering ? steering > 0 : steering < 0;
     const float time = returning ? steerReleaseTime : steerTime;
-    steering = MoveTowards(steering, steerInput, time > 0 ? Time::Delta() / time : kInfinity);
+    steering = MoveTowards(steering, wanted, time > 0 ? Time::Delta() / time : kInfinity);
 }
 
 void CarController::TurnWheels() {
     // A small rear input leaves the rear wheels to the front steering; a large one takes over, twice as strong.
-    const float share = Clamp01((std::abs(rearSteerInput) - 0.05f) / 0.35f);
+    const float share = Clamp01((std::abs(pedals.rearSteering) - 0.05f) / 0.35f);
     const float front = steering * damageSteeringScale + damageSteeringBias;
-    const float rear = front + (2 * rearSteerInput - front) * share;
+    const float rear = front + (2 * pedals.rearSteering - front) * share;
     for (int i = 0; i < 4; i++) {
         Wheel& wheel = *allWheels[i];
         if (!wheel.Enabled() || !wheel.ModelTransform()) continue;

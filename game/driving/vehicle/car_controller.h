@@ -10,7 +10,6 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "game/driving/input/input_base.h"
-#include "game/driving/input/script_drive_input.h"
 #include "game/driving/parts/suspension_links.h"
 #include "game/framework/util/lint.h"
 
@@ -84,6 +83,7 @@ public:
     std::unique_ptr<TrickMachine> trickController;
     std::shared_ptr<InputBase> inputController;  // never null
     ScriptDriveInput ScriptInput;
+    Pedals pedals;
 
     const TruckAsset* TruckInfo = nullptr;               // what the catalogue says of it; set before Initialise
     bool IsUIPreview = false;                            // only looked at
@@ -95,8 +95,7 @@ public:
     bool ReplayDriven = false;  // a replay moves the truck
 
     // ---- Driving ----
-    float throttleInput = 0, brakeInput = 0, steerInput = 0, rearSteerInput = 0;  // as asked
-    float throttle = 0, brake = 0, handbrake = 0, steering = 0;                   // as given
+    float throttle = 0, brake = 0, handbrake = 0, steering = 0;  // what the truck makes of its pedals
     float throttleSign = 1;
     bool reverse = false;
     float maxSteer = 1, steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
@@ -225,7 +224,7 @@ private:
     void SetUpWheels();
 
     // car_controller.cpp
-    void ReadInput();
+    void ReadPedals();
     void ChooseDirection();
     void SmoothSteering();
     void TurnWheels();

@@ -269,6 +269,7 @@ void CarController::DeInitialise(bool saveDamage) {
     KeepExhaustState();
     inputController->DeInitialise(*this);
     inputController = std::make_shared<InputNone>();
+    pedals = {};
     for (const Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) TrickMachineOwner::Remove(*collider);
     if (damageController)
         for (DamageTarget* target : GetAll<DamageTarget>(Where::Below, Inactive::Include)) damageController->Remove(*target);

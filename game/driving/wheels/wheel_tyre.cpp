@@ -67,10 +67,10 @@ Vec3 Wheel::RoadForce(float load, Vec3 groundNormal) {
 }
 
 void Wheel::FindAxes(Vec3 groundNormal) {
-    const InputBase& input = *carController->inputController;
+    const Pedals& pedals = carController->pedals;
     const bool pulls = carController->damageSteeringBias != 0 || damageSteeringOffset != 0;
     if (carController->isCyclone || carController->isLastResort) rightNormal = rightCyclone;
-    else if (input.steering != 0 || input.rearSteering != 0 || pulls || loopAssistZoneCount > 0) rightNormal = right;
+    else if (pedals.steering != 0 || pedals.rearSteering != 0 || pulls || loopAssistZoneCount > 0) rightNormal = right;
     else rightNormal = -flatRight;
     forwardNormal = Cross(rightNormal, groundNormal);
     wheelRoadVeloLat = Dot(rightNormal, wheelVelo);

@@ -40,9 +40,10 @@ static constexpr float kAbyss = -60;  // metres: a truck down there has fallen o
 // A published level pays for time, not for points: those are as easy as its builder likes.
 static constexpr int kCashPerSecond = 4, kPaidSeconds = 120;
 
-void InputPullUp::ManualUpdate(CarController& truck) {
-    ClutchDisengaged = true;  // braking leaves it in reverse gear, where it would creep back
-    braking = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) > 2;  // slower, it would reverse
+void InputPullUp::Press(CarController& truck, Pedals& ofTruck) {
+    const float speed = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward());
+    ofTruck = {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
+               .ClutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
 }
 
 namespace {

@@ -24,7 +24,7 @@ enum class PauseMenuAction;
 
 // Brings a truck to a halt, and keeps it there.
 class InputPullUp final : public InputBase {
-    void ManualUpdate(CarController&) override;
+    void Press(CarController&, Pedals& ofTruck) override;
 };
 
 // Plays a level of the editor in one game mode, in a test drive or for real. It lies beside the GameModeData of that mode.

@@ -50,7 +50,7 @@ void NetworkTruck::PlayAction(Sender sender, bool on) {
 void NetworkTruck::SyncCarControllerVariables() {
     if (!(IsMine() ? updateNetworkCarController : syncToNetworkedCarController || IsDrivenByLocalPlayer())) return;
     if (!IsDrivenByLocalPlayer()) return ApplyNetworkedInputToController();
-    const game::InputBase& given = *CarController->inputController;
+    const game::Pedals& given = CarController->pedals;
     const DriverInput input{given.throttle,     given.steering, given.handbrake,
                             given.rearSteering, given.braking,  given.ClutchDisengaged};
     IsMine() ? PublishInput(input) : RPC_SubmitDriverInput(input);

@@ -43,10 +43,11 @@ constexpr float orbitSpeed = 0.3f;  // degrees a pixel
 
 struct KeyboardInput final : InputBase {
     KeyboardInput() { isBase = blocked = false; }
-    void ManualUpdate(CarController&) override {
+    void Press(CarController& truck, Pedals& ofTruck) override {
         RawThrottle = throttle = Input::Named("throttle").Value();
         steering = Input::Named("steering").Value();
         braking = Input::Held(Key::LeftShift);
+        InputBase::Press(truck, ofTruck);
     }
 };
 

@@ -30,6 +30,7 @@ TakenTruck::TakenTruck(const ReplayRecording& recording, int index)
     _previousInput = std::exchange(car.inputController, _input);
     _previousMarks = std::exchange(car.MarksSuppressed, true);
     car.ReplayDriven = true;
+    car.pedals = {};
     _drivetrainEnabled = SwitchOff(car.drivetrain.Get());
     _damageEnabled = SwitchOff(car.damageController.Get());
     if (DamageController* damage = car.damageController.Get()) {
@@ -47,6 +48,7 @@ void TakenTruck::Release() {
     CarController& car = *_car;
     SetHidden(false);
     car.ReplayDriven = false;
+    car.pedals = {};
     car.MarksSuppressed = _previousMarks;
     if (car.inputController == _input) car.inputController = _previousInput;
     if (_drivetrainEnabled && car.drivetrain) car.drivetrain->SetEnabled(true);
@@ -92,8 +94,8 @@ void TakenTruck::Show(float time) {
         drivetrain->rpm = Lerp(_data.Rpm[sample], _data.Rpm[next], fraction);
         drivetrain->velo = Lerp(_data.Speed[sample], _data.Speed[next], fraction);
     }
-    _input->throttle = _data.Throttle[sample] / 255.f;
-    _input->braking = _data.Brake[sample] / 255.f;
+    _car->pedals.throttle = _data.Throttle[sample] / 255.f;
+    _car->pedals.braking = _data.Brake[sample] / 255.f;
     for (int corner = 0; corner < ReplayTruck::WheelCount; corner++) {
         Wheel* const wheel = _corners[corner].Get();
         if (!wheel) continue;
@@ -106,7 +108,7 @@ void TakenTruck::Show(float time) {
 void TakenTruck::SetHidden(bool hidden) {
     if (std::exchange(_hidden, hidden) == hidden) return;
     if (hidden) {
-        _input->throttle = 0;
+        _car->pedals.throttle = 0;
         for (Renderer* renderer : _car->GetAll<Renderer>(Where::Below, Inactive::Include))
             if (renderer->Enabled()) _hiddenRenderers.push_back(renderer);
     }

@@ -33,8 +33,8 @@ void ReplayRecorder::SampleTruck(int truck, float now) {
     const Drivetrain* const drivetrain = car.drivetrain.Get();
     data.Rpm.push_back(drivetrain ? uint16_t(std::clamp(RoundToInt(drivetrain->rpm), 0, 65535)) : 0);
     data.Speed.push_back(drivetrain ? drivetrain->velo : 0);
-    data.Throttle.push_back(Byte(car.inputController->throttle));
-    data.Brake.push_back(Byte(car.inputController->braking));
+    data.Throttle.push_back(Byte(car.pedals.throttle));
+    data.Brake.push_back(Byte(car.pedals.braking));
     uint8_t grounded = 0;
     for (int corner = 0; corner < ReplayTruck::WheelCount; corner++) {
         const Wheel* const wheel = source.Wheels[corner].Get();

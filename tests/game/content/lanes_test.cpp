@@ -36,7 +36,7 @@ public:
         return {at.x, 0, at.y};
     }
 
-    void ManualUpdate(CarController& truck) override {
+    void Press(CarController& truck, Pedals& ofTruck) override {
         const Vec3 here = truck.GetTransform().Position();
         const Lane::Place place = lane.At(along);
         const Vec2 off = Vec2{here.x, here.z} - place.at;
@@ -49,6 +49,7 @@ public:
         const float spare = SafeSpeed() - truck.fVelo;
         throttle = Clamp01(spare);
         braking = Clamp01(-spare / 4 - 0.25f);
+        InputBase::Press(truck, ofTruck);
     }
 
 private:

@@ -65,6 +65,19 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
     EXPECT_EQ(fires, (std::vector{true, false}));
 }
 
+// Sounds, cockpit and recorder read what is pressed, and the tyres grip as they are steered, whoever it is.
+TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
+    CarController &byDriver = NewTruck(), &byScript = NewTruck({100, 0, 0});
+    byDriver.inputController->throttle = 1;
+    byDriver.inputController->steering = 0.3f;
+    byScript.ScriptInput.throttle = 1;
+    byScript.ScriptInput.steer = 0.3f;
+    Run(3);
+    EXPECT_EQ(byScript.pedals.throttle, 1);
+    EXPECT_GT(byDriver.yAngle, 30);
+    EXPECT_NEAR(byScript.yAngle, byDriver.yAngle, 3);
+}
+
 TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
     CarController& truck = NewTruck();
     truck.inputController->throttle = truck.inputController->steering = 1;

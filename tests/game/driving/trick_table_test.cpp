@@ -132,6 +132,7 @@ protected:
         truck.isCyclone = pose.cyclone, truck.isLastResort = pose.lastResort;
         truck.inputController->throttle = truck.inputController->steering = std::max(pose.pedals, 0.f);
         truck.inputController->braking = std::max(-pose.pedals, 0.f);
+        truck.pedals = *truck.inputController;
         for (int wheel = 0; wheel < 4; wheel++) truck.allWheels[wheel]->onGroundDown = pose.down >> wheel & 1;
         if (pose.hit > 0) machine.Damage.Set(machine, pose.hit, 1);
         machine.ManualFastUpdate();

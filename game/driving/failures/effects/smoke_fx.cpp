@@ -38,7 +38,7 @@ void MechanicalSmokeFx::OnUpdate() {
 
 float MechanicalSmokeFx::Braking() const {
     if (!_wheel) return 0;
-    const float pedal = Clamp01(std::max(_car->inputController->braking, _wheel->brake + _wheel->handbrake));
+    const float pedal = Clamp01(std::max(_car->pedals.braking, _wheel->brake + _wheel->handbrake));
     return pedal * Ramp(std::abs(_wheel->angularVelocity) * std::max(_wheel->radius, 0.1f), 1.5f, 8);
 }
 

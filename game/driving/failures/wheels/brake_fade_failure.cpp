@@ -22,7 +22,7 @@ Subscription BrakeFadeFailure::Watch() {
 void BrakeFadeFailure::OnWheelSample(const Wheel& wheel) {
     const int corner = CornerOf(wheel);
     if (corner < 0 || wheel.broken) return;
-    const float braking = Clamp01(Truck().inputController->braking);
+    const float braking = Clamp01(Truck().pedals.braking);
     const float speed = std::abs(wheel.angularVelocity) * std::max(wheel.radius, 0.1f);
     Brake& brake = _brakes[corner];
     if (braking > 0.1f && speed > 1.5f && wheel.onGroundDown) {

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+
+namespace game {
+
+// What is pressed in a truck, whoever presses it. At the start of a physics step the driver writes the truck's, then a
+// script over it; from then on everybody reads them: engine and drivetrain, sounds, cockpit, tricks, failures, the
+// recorder, peers.
+struct Pedals {
+    float throttle = 0, braking = 0;       // 0 to 1
+    float steering = 0, rearSteering = 0;  // -1 is left
+    float handbrake = 0;
+    bool ClutchDisengaged = false;  // the clutch is held out, for a launch
+};
+
+// What a script holds down, whatever the driver does. The rest stays his.
+struct ScriptDriveInput {
+    std::optional<float> throttle, brake, steer, rearSteer;
+
+    void Apply(Pedals& pedals) const {
+        pedals.throttle = throttle.value_or(pedals.throttle);
+        pedals.braking = brake.value_or(pedals.braking);
+        pedals.steering = steer.value_or(pedals.steering);
+        pedals.rearSteering = rearSteer.value_or(pedals.rearSteering);
+    }
+};
+
+}  // namespace game
