@@ -30,9 +30,9 @@ Field::Field(const char* arena, int count) {
     Game::Run(2, kStep);
 }
 
-// Each goes from one starting place of the arena to the next, for some hours.
+// Each goes from one starting place of the arena to the next, for ten minutes.
 void Field::Add(std::size_t number, const std::vector<Vec3>& points, float power) {
-    constexpr std::size_t kLaps = 120;
+    constexpr std::size_t kLaps = 20;
     RacingLine& line = *lines_.emplace_back(&SceneObject::Create("Line").Add<RacingLine>());
     for (std::size_t i = 0; i < points.size() * kLaps; i++) line.nodes.push_back({{points[(number + i) % points.size()]}});
     line.nodes.back().isFinishLine = true;
