@@ -143,6 +143,25 @@ template <class F> auto With(const Volume& volume, F&& f) {
 
 }  // namespace
 
+// Most parts of a truck lie beside the way. A box tells that for a fraction of what a cast costs.
+static bool IsBesideWay(const ColliderState& collider, const btVector3& from, const btVector3& by, const btVector3& low,
+                        const btVector3& high, float share) {
+    constexpr float kSlack = 0.05f;  // metres: a cast decides what is close
+    btVector3 least, most;
+    collider.solid.shape->getAabb(collider.WorldPlace(), least, most);
+    float begin = 0, end = share;
+    for (int axis = 0; axis < 3; axis++) {
+        const float near = least[axis] - high[axis] - kSlack - from[axis], far = most[axis] - low[axis] + kSlack - from[axis];
+        if (std::abs(by[axis]) < 1e-6f) {
+            if (near > 0 || far < 0) return true;
+            continue;
+        }
+        const auto [first, last] = std::minmax({near / by[axis], far / by[axis]});
+        begin = std::max(begin, first), end = std::min(end, last);
+    }
+    return begin > end;
+}
+
 std::span<Hit> Physics::SweepAll(const Volume& volume, Vec3 direction, float length, std::span<Hit> room,
                                  const Filter& filter) {
     const Way way(volume.a, direction, length);
@@ -159,7 +178,8 @@ std::span<Hit> Physics::SweepAll(const Volume& volume, Vec3 direction, float len
             if (IsExcepted(filter, object)) return;
             EachCollider(object, [&](ColliderState& collider) {
                 SweepHit hit{hits.Farthest() / way.length};
-                if (Sees(filter, collider) && CastShape(shape, from, to, *collider.solid.shape, collider.WorldPlace(), hit))
+                if (!Sees(filter, collider) || IsBesideWay(collider, from.getOrigin(), by, low, high, hit.share)) return;
+                if (CastShape(shape, from, to, *collider.solid.shape, collider.WorldPlace(), hit))
                     hits.Add({&collider.collider, FromBullet(hit.point), FromBullet(hit.normal), hit.share * way.length});
             });
         });

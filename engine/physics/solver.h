@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/physics/bullet.h"
+#include "engine/physics/pair_cache.h"
 #include "engine/physics/pairs.h"
 
 namespace engine {
@@ -22,7 +23,8 @@ class ContactSolver final : public btSequentialImpulseConstraintSolver {
 struct DynamicsParts {
     btDefaultCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher{&configuration};
-    btDbvtBroadphase broadphase;
+    PairCache pairCache;
+    btDbvtBroadphase broadphase{&pairCache};
     ContactSolver solver;
 };
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/time.h"
+#include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/mesh.h"
@@ -115,7 +116,8 @@ bool DentedMesh::MoveCorner(std::size_t i, float seconds, float damping, float e
 void DentedMesh::Upload() {
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
-    shading.Turn(currentVertices, data.normals);
+    const bool isDrawn = !Graphics::Facts().name.empty();  // normals are only for the eye, and cost a third of all dents
+    if (isDrawn) shading.Turn(currentVertices, data.normals);
     if (!animating) mesh->RecalculateBox();
     if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
     trianglesChanged = false;

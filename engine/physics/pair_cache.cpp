@@ -1,0 +1,73 @@
+#include "engine/physics/pair_cache.h"
+
+#include <algorithm>
+
+namespace engine {
+
+int& PairCache::FirstOf(const btBroadphaseProxy* proxy) {
+    const auto number = std::size_t(proxy->m_uniqueId);
+    if (number >= firsts_.size()) firsts_.resize(2 * number + 1, kNone);
+    return firsts_[number];
+}
+
+void PairCache::Join(int end, btBroadphaseProxy* proxy) {
+    int& first = FirstOf(proxy);
+    ends_[std::size_t(end)] = {proxy, kNone, first};
+    if (first != kNone) ends_[std::size_t(first)].before = end;
+    first = end;
+}
+
+void PairCache::Leave(int end) {
+    const auto [proxy, before, next] = ends_[std::size_t(end)];
+    (before == kNone ? FirstOf(proxy) : ends_[std::size_t(before)].next) = next;
+    if (next != kNone) ends_[std::size_t(next)].before = before;
+}
+
+btBroadphasePair* PairCache::addOverlappingPair(btBroadphaseProxy* a, btBroadphaseProxy* b) {
+    const int count = getNumOverlappingPairs();
+    btBroadphasePair* const pair = btHashedOverlappingPairCache::addOverlappingPair(a, b);
+    if (!pair || getNumOverlappingPairs() == count) return pair;  // it was there
+    if (free_.empty()) {
+        free_.push_back(int(ends_.size()));
+        ends_.resize(ends_.size() + 2);
+    }
+    const int end = free_.back();
+    free_.pop_back();
+    Join(end, a), Join(end + 1, b);
+    pair->m_internalTmpValue = end;
+    return pair;
+}
+
+void* PairCache::removeOverlappingPair(btBroadphaseProxy* a, btBroadphaseProxy* b, btDispatcher* dispatcher) {
+    if (const btBroadphasePair* pair = findPair(a, b)) {
+        const int end = pair->m_internalTmpValue;
+        Leave(end), Leave(end + 1);
+        free_.push_back(end);
+    }
+    return btHashedOverlappingPairCache::removeOverlappingPair(a, b, dispatcher);
+}
+
+const std::vector<int>& PairCache::PlacesOf(btBroadphaseProxy* proxy) {
+    places_.clear();
+    for (int end = FirstOf(proxy); end != kNone; end = ends_[std::size_t(end)].next)
+        places_.push_back(int(findPair(proxy, ends_[std::size_t(end ^ 1)].proxy) - &getOverlappingPairArray()[0]));
+    std::ranges::sort(places_);
+    return places_;
+}
+
+void PairCache::cleanProxyFromPairs(btBroadphaseProxy* proxy, btDispatcher* dispatcher) {
+    for (const int place : PlacesOf(proxy)) cleanOverlappingPair(getOverlappingPairArray()[place], dispatcher);
+}
+
+// The last pair of all takes the place of one that goes. It may be the object's own.
+void PairCache::removeOverlappingPairsContainingProxy(btBroadphaseProxy* proxy, btDispatcher* dispatcher) {
+    const std::vector<int>& places = PlacesOf(proxy);
+    for (std::size_t first = 0, last = places.size(); first < last;) {
+        const bool ownMoves = last - first > 1 && places[last - 1] == getNumOverlappingPairs() - 1;
+        const btBroadphasePair pair = getOverlappingPairArray()[places[first]];
+        removeOverlappingPair(pair.m_pProxy0, pair.m_pProxy1, dispatcher);
+        ownMoves ? last-- : first++;
+    }
+}
+
+}  // namespace engine

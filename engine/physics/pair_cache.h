@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/physics/bullet.h"
+
+namespace engine {
+
+// Bullet's list of pairs that may touch, which also knows those of each object. Without that, all pairs of the world are
+// walked through whenever one object goes or changes, which makes a level of thousands of props take seconds to open.
+// Pairs are cleaned and removed in the order in which Bullet would, so results stay the same.
+class PairCache final : public btHashedOverlappingPairCache {
+public:
+    btBroadphasePair* addOverlappingPair(btBroadphaseProxy*, btBroadphaseProxy*) override;
+    void* removeOverlappingPair(btBroadphaseProxy*, btBroadphaseProxy*, btDispatcher*) override;
+    void removeOverlappingPairsContainingProxy(btBroadphaseProxy*, btDispatcher*) override;
+    void cleanProxyFromPairs(btBroadphaseProxy*, btDispatcher*) override;
+
+private:
+    static constexpr int kNone = -1;
+
+    // A pair has two ends, 2n and 2n + 1, each in the list of its object.
+    struct End {
+        btBroadphaseProxy* proxy;
+        int before, next;
+    };
+
+    int& FirstOf(const btBroadphaseProxy*);
+    void Join(int end, btBroadphaseProxy*);
+    void Leave(int end);
+    const std::vector<int>& PlacesOf(btBroadphaseProxy*);  // its pairs in Bullet's list, in order
+
+    std::vector<End> ends_;
+    std::vector<int> free_;    // ends without a pair: the even ones
+    std::vector<int> firsts_;  // by the number of the object
+    std::vector<int> places_;
+};
+
+}  // namespace engine
