@@ -26,6 +26,23 @@ const std::vector<Case>& LanguageCases() {
          "Math.Round(2.5);",
          "0.5 0.5 5"},
 
+        // What was read before a change keeps its value, whatever became of the variable.
+        {"int a = 1; int F(int x, int y) => x * 10 + y; Log.Add(a + (a = 5)); Log.Add(F(a, a = 2)); Log.Add(a++ * 100 + a); "
+         "object o = 1; o = \"text\"; o = 2; o;",
+         "6 52 203 2"},
+        {"int n = 0; for (int i = 0; i < 6; i++) if (i > 1 && i != 3 || i == 0) n = n * 10 + i + 1; "
+         "bool odd = n % 2 == 1 && n > 0; Log.Add(odd); while (true) { if (++n > 2000) break; } n;",
+         "False 2001"},
+        {"long wide = 2147483647; int narrow = 2147483647; wide += 1; narrow += narrow; double half = 1; half = half / 2; "
+         "Log.Add(wide); Log.Add(narrow); half;",
+         "2147483648 -2 0.5"},
+        // Calls within one run: who fails, who catches, and what is left of the frames between them.
+        {"int Deep(int n) { if (n == 0) throw new Exception(\"deep\"); try { return Deep(n - 1) + 1; } finally { Log.Add(n); } } "
+         "int kept = 7; try { Deep(3); } catch (Exception e) { Log.Add(e.Message); } kept;",
+         "1 2 3 deep 7"},
+        {"int Endless(int n) => Endless(n + 1); double Half(double x) => x; Endless(0); Half(3);",
+         "ScriptRuntimeException: script call depth limit exceeded (100)"},
+
         // ---- Texts
         {"var n = 3; $\"{n} of {n * 1.5:0.00}, {255:X4} {null}!\";", "3 of 4.50, 00FF !"},
         {"Log.Add(1 + \"a\" + null + true); Log.Add(string.Format(\"{0,3}|{1,-3}|\", 1, 'x')); (1234.5).ToString(\"N1\");",
