@@ -8,7 +8,6 @@
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/rendering/projected_shadow.h"
-#include "game/screens/settings/settings.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
 
@@ -31,7 +30,6 @@ static void Place(CarController& truck, const Transform& start, const LevelAsset
     truck.MoveToGround(start.Position(), Heading(start));
     truck.SettleOnSprings();
     ThrowShadow(truck);
-    Settings::Instance().Cameras.velocityRotationThreshold = 15;
 }
 
 void SetUpPlayerTruck(CarController& truck, const Transform& start, const Transform* levelCameras, const LevelAsset* level) {

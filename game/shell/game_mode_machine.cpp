@@ -28,6 +28,11 @@ GameModeMachine* GameModeMachine::Instance() {
     return known.Get();
 }
 
+bool GameModeMachine::IsIn(std::string_view typeName) {
+    const GameModeMachine* machine = Instance();
+    return machine && machine->mode && !Loading && machine->mode->typeName == typeName;
+}
+
 float GameModeMachine::GameplaySessionTime() {
     const GameModeMachine* machine = Instance();
     return machine ? machine->sessionGameplayTime : 0;
@@ -38,6 +43,7 @@ bool GameModeMachine::LowMemoryDevice() { return Machine::Facts().memory <= LowM
 void GameModeMachine::OnAwake() {
     Loading = true;
     Loaded = isPaused = false;
+    NativePlatform::ofGame = &nativePlatform;
     sceneLoaded = Scenes::Loaded.Add([this](Scene scene) {
         if (scene.Index() == kStartScene) Destroy(&GetObject());  // the game begins anew, with another machine
     });
@@ -61,6 +67,7 @@ void GameModeMachine::OnPhysics() {
 }
 
 void GameModeMachine::OnDestroy() {
+    if (NativePlatform::ofGame == &nativePlatform) NativePlatform::ofGame = nullptr;
     if (mode) mode->Cancellation.Request();
 }
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "engine/core/event.h"
 #include "engine/core/task.h"
@@ -32,6 +33,7 @@ public:
     engine::Task<> ChangeModeAsync(std::shared_ptr<GameModeBase> next);
     void SetMode(std::shared_ptr<GameModeBase> next);  // the same, without waiting
     bool ChangingMode() const { return changingMode; }
+    static bool IsIn(std::string_view typeName);  // and has settled there: "GameModeMainMenu"
 
     static inline bool Loading = true;  // no mode is updated; from the start of the program on
     static inline bool Loaded = false;  // the start-up has finished

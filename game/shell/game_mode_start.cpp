@@ -5,12 +5,12 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/qa/snagwire.h"
-#include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/online/levels/game_settings.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/go_to.h"
 #include "game/shell/playtime_tracker.h"
 #include "game/shell/quality.h"
 #include "game/shell/sound_manager.h"
@@ -19,8 +19,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-std::shared_ptr<GameModeBase> FirstMode() { return std::make_shared<GameModeMainMenu>(Database::profile->truck); }
 
 void SyncAnalyticsUserId() {
     const auto user = ParseAccountAPI::User();
@@ -53,7 +51,7 @@ Task<> GameModeMachine::StartGame() {
     SoundManager::Prewarm();
 
     started = true;
-    homeMode = &FirstMode;
+    homeMode = GoTo::MainMenu.make;
     SetMode(homeMode());
     Loaded = true;
 }

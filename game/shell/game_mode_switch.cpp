@@ -120,6 +120,7 @@ void GameModeMachine::FallBack(const std::string& failedMode) {
 
 Task<> GameModeMachine::Switch(std::shared_ptr<GameModeBase> next) {
     const std::shared_ptr<GameModeBase> previous = std::exchange(mode, next);
+    FirebaseAnalyticsUtility::currentMode = next ? next->typeName : "None";
     if (previous) co_await Leave(previous, next);
     Snagwire::HintIdle();
     Database::Save();

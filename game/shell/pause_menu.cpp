@@ -12,8 +12,7 @@
 #include "engine/ui/sprite/label.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/legacy_language.h"
-#include "game/screens/post_run/post_run_screen.h"
-#include "game/screens/settings/option_menu.h"
+#include "game/framework/ui/taken_screen.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 
@@ -116,11 +115,9 @@ void UIPause::OnEscapeKey() { Choose(kChoices[0]); }
 
 // The game stays paused.
 void UIPause::ShowOptions() {
-    UIOptionMenu::Show(
-        [self = Ref(this)] {
-            if (self && isPaused) self->SetVisibility(true);
-        },
-        UIOptionMenu::Singleplayer);
+    openOptions([self = Ref(this)] {
+        if (self && isPaused) self->SetVisibility(true);
+    });
     SetVisibility(false);
 }
 
@@ -171,7 +168,7 @@ void UIPause::OnLateUpdate() {
 }
 
 void UIPauser::OnLateUpdate() {
-    if (UXMLDialog::TopModal() || PostRunScreen::IsShowing()) return;  // the latter hides for a photo
+    if (UXMLDialog::TopModal() || TakenScreen::byPhoto) return;  // the latter hides for a photo
     if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
         Input::Consume(Key::Escape);  // or the menu would resume
         UIPause::SetPaused(true);

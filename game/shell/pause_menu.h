@@ -25,6 +25,9 @@ public:
     static void PauseWithoutMenu();
     static inline constinit engine::Event<bool> OnPause;  // after everybody else has heard of it
 
+    // Lays the options over the menu, and calls back when they are closed. Set by the options.
+    static inline std::function<void(std::function<void()> onHide)> openOptions;
+
     // Without a menu these change nothing. Escape pauses only while there is a delegate.
     static void SetDelegate(PauseMenuDelegate, bool backToMenu = false);
     static void RemoveDelegate();

@@ -15,7 +15,6 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/driving/effects/wheel_dust_blur.h"
 
 using namespace engine;
 
@@ -59,7 +58,7 @@ void ApplyDetail(DetailQuality detail) {
     Shader::Globals().Set(Property("_HighDetail"), high);
     Shader::Globals().Set(Property("_BestDetail"), best);
     Shader::Globals().Set(Property("_StochasticDetail"), high);
-    WheelDustBlur::RefreshAll();
+    OnDetailApplied.Raise();
 }
 
 void ApplyShadows(ShadowQuality quality) {

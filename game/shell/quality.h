@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 
+#include "engine/core/event.h"
 #include "game/framework/rendering/projected_shadow.h"
 
 namespace game {
@@ -33,6 +34,7 @@ void SetResolutionEnabled(bool);
 void SetResolutionValue(float);
 
 void Apply();
+inline constinit engine::Event<> OnDetailApplied;
 void Apply(DetailQuality, ShadowQuality, TextureQuality, float resolutionValue);  // below 0: the size stays
 
 float DefaultWidth();  // of the window, pixels

@@ -13,12 +13,12 @@
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
+#include "game/data/store/favorites.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/util/base64.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
-#include "game/screens/collection/truck_collection.h"
 
 using namespace engine;
 
@@ -165,7 +165,7 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows) {
         Save();
         Log::Info(fmt::format("[Database] Restored {} livery truck(s) from server", added));
     }
-    TruckCollection::ApplyFavoritesToTrucks();
+    Database::ApplyFavoritesToTrucks();
     if (added || isUpdated || pruned) TellThatTrucksChanged();
     co_return added;
 }

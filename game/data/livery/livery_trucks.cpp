@@ -7,11 +7,11 @@
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
+#include "game/data/store/favorites.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/util/words.h"
-#include "game/screens/collection/truck_collection.h"
 
 using namespace engine;
 
@@ -60,7 +60,7 @@ static void AddToCatalogue(const LiveryUnlocked& livery) {
         .difficulty = original->difficulty,
         .isLivery = true,
     };
-    TruckCollection::ApplyFavoriteToTruck(DatabaseAssets::AddTruck(std::move(truck)));
+    Database::ApplyFavoriteToTruck(DatabaseAssets::AddTruck(std::move(truck)));
 }
 
 void LoadLiveryTrucks() { std::ranges::for_each(LiveriesUnlocked(), &AddToCatalogue); }

@@ -6,9 +6,9 @@
 #include "engine/render/camera.h"
 #include "engine/render/material.h"
 #include "engine/render/shader.h"
-#include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "game/driving/effects/volumetric_dust.h"
+#include "game/shell/quality.h"
 
 using namespace engine;
 
@@ -16,13 +16,11 @@ namespace game {
 
 void WheelDustBlur::OnEnable() {
     cam = Get<Camera>();
+    detailApplied_ = Quality::OnDetailApplied.Add([this] {
+        if (!VolumetricWheelDust::TierAllows()) Attach(false);
+    });
     if (s_blurMat) return;
     if (Shader* blur = Assets::Load<Shader>("Shaders/WheelDustBlur")) s_blurMat = &Material::Create(*blur);
-}
-
-void WheelDustBlur::RefreshAll() {
-    if (VolumetricWheelDust::TierAllows()) return;
-    for (WheelDustBlur* pass : Find::All<WheelDustBlur>(Inactive::Include)) pass->Attach(false);
 }
 
 void WheelDustBlur::Attach(bool on) {

@@ -13,7 +13,6 @@ public:
 
     float blurSize = 2.5f;
 
-    static void RefreshAll();  // after the detail has changed
     bool Attached() const { return attached; }
 
     void OnEnable() override;
@@ -30,6 +29,7 @@ private:
 
     engine::Ref<engine::Camera> cam;
     engine::Commands cb;
+    engine::Subscription detailApplied_;
     bool attached = false;
 };
 

@@ -3,8 +3,6 @@
 #include <fmt/format.h>
 
 #include "engine/core/log.h"
-#include "game/shell/game_mode_base.h"
-#include "game/shell/game_mode_machine.h"
 
 namespace game {
 
@@ -16,10 +14,9 @@ void FirebaseAnalyticsUtility::SetUserId(std::string_view userId) {
     engine::Log::Info(fmt::format("[FIREBASE_ANALYTICS] Set user id: {}", userId));
 }
 
-void FirebaseAnalyticsUtility::LogCurrentScreen(std::string_view screenName, const GameModeBase* mode) {
-    if (const GameModeMachine* machine = GameModeMachine::Instance(); machine && !mode) mode = machine->mode.get();
-    engine::Log::Info(fmt::format("[FIREBASE_ANALYTICS] Log event: 'CurrentScreen' (Gamemode: {}, UI: {})",
-                                  mode ? mode->typeName : "None", screenName));
+void FirebaseAnalyticsUtility::LogCurrentScreen(std::string_view screenName) {
+    engine::Log::Info(
+        fmt::format("[FIREBASE_ANALYTICS] Log event: 'CurrentScreen' (Gamemode: {}, UI: {})", currentMode, screenName));
 }
 
 void FirebaseAnalyticsUtility::LogEarnVirtualCurrency(int cashEarned, std::string_view source) {

@@ -15,6 +15,8 @@ namespace VYRFramework {
 // not to a player who is signed out, does nothing and gives an empty answer.
 class NativePlatform {
 public:
+    static inline NativePlatform* ofGame = nullptr;  // while the game runs
+
     NativePlatform();  // with the service of the platform that the game runs on
     explicit NativePlatform(std::shared_ptr<INativePlatform>);
 

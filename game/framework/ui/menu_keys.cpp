@@ -14,7 +14,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
-#include "game/online/backend/panels/login_menu.h"
+#include "game/framework/ui/taken_screen.h"
 
 using namespace engine;
 
@@ -61,7 +61,7 @@ void MenuKeys::Ignore() {
     nextStep = kInfinity;
 }
 
-bool ScreenIsFree() { return !UXMLDialog::TopModal() && !LoginMenu::IsOpen() && !ui::sprite::Kit::Blocked(); }
+bool ScreenIsFree() { return !UXMLDialog::TopModal() && !TakenScreen::byLogin && !ui::sprite::Kit::Blocked(); }
 
 int Swipe() {
     const float least = float(Screen::Height()) / 8;

@@ -16,16 +16,20 @@
 #include "game/online/backend/connection.h"
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/go_to.h"
 #include "game/shell/quality.h"
 
 using namespace engine;
 
 namespace game {
 
+static const GoTo::Leads kPlay{GoTo::PlayersLevel, [](LevelPtr level, std::string mode) {
+                                   return std::make_shared<GameModeCommunityPlay>(std::move(level), std::move(mode));
+                               }};
+
 // A dialog that leads there also closes when the program ends.
 static void GoToMainMenu() {
-    if (Lifecycle::Playing())
-        GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
+    if (Lifecycle::Playing()) GoTo::MainMenu();
 }
 
 GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::string gameModeTag,

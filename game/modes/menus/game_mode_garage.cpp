@@ -32,11 +32,14 @@
 #include "game/screens/garage/garage_screen.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
+#include "game/shell/go_to.h"
 #include "game/shell/jukebox.h"
 
 using namespace engine;
 
 namespace game {
+
+static const GoTo::Leads kGarage{GoTo::Garage, [] { return std::make_shared<GameModeGarage>(); }};
 
 static constexpr const char *kScene = "garage", *kCamera = "ui_garage_camera";
 static constexpr Vec3 kDoor{-3, 1.3f, -1.1f};  // where a truck appears, before it is put on its mark
@@ -144,7 +147,9 @@ void GameModeGarage::TruckLoaded(CarController& loaded) {
     SeatTruckOnMark(loaded);
     CircleAround(loaded);
     ThrowShadow(loaded);
-    GarageScreenController::Open();
+    GarageScreenController::Open({.leave = [this] { ExitGarage(); },
+                                  .openPaintDesigner = [this] { OpenPaintDesigner(); },
+                                  .seatTruck = [this](CarController& changed) { SeatTruckOnMark(changed); }});
 }
 
 // Tyres sink into what they stand on, but their meshes stay round. So the truck stands on a block that nobody sees, as much

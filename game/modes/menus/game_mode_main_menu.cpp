@@ -22,6 +22,7 @@
 #include "game/screens/replay/library_dialog.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
+#include "game/shell/go_to.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/sound_manager.h"
 
@@ -76,7 +77,11 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     GotoTruck(Database::profile->truck, true, true);
     Enter(State::Truck);
     if (firstPurchase) FirstPurchaseShowMenu();
-    else GamePopups::Show().Forget();
+    else
+        GamePopups::Show(
+            {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && Instance->isOpen; },
+             .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); }})
+            .Forget();
     if (!Preferences::Has("FIRST_LOAD_COMPLETE")) GamePopups::MarkTrucksAnnounced();  // to a new player none was added
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     liveriesChanged = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });

@@ -120,8 +120,8 @@ void GameModeMainMenu::CommunityLevels() {
 void GameModeMainMenu::SinglePlayer() {
     if (singlePlayerMenu || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
     Enter(State::Level);
-    singlePlayerMenu =
-        &SinglePlayerLevelSelectMenu::Create(selectedLevel, GetSelectedTruck(), [this] { MenuButton("event_back"); });
+    singlePlayerMenu = &SinglePlayerLevelSelectMenu::Create(selectedLevel, GetSelectedTruck(),
+                                                            [this](std::string_view button) { MenuButton(button); });
 }
 
 void GameModeMainMenu::EventBack() {

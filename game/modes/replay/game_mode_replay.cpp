@@ -25,10 +25,14 @@
 #include "game/screens/replay/library_dialog.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
+#include "game/shell/go_to.h"
 
 using namespace engine;
 
 namespace game {
+
+static const GoTo::Leads kReplay{
+    GoTo::Replay, [](ReplayRecording::Shared recording) { return std::make_shared<GameModeReplay>(std::move(recording)); }};
 
 static constexpr double kRevisionTimeout = 30;  // seconds
 static constexpr int kMostRevisions = 100;

@@ -17,9 +17,9 @@
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/taken_screen.h"
 #include "game/online/levels/published_level.h"
 #include "game/replay/session/replay_session.h"
-#include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/timers.h"
 
@@ -170,8 +170,7 @@ GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghost
 }
 
 void ReplayGhost::UpdateScoreboard(bool visible, float elapsed, float ghostTime) {
-    if (!visible || !_board || PostRunScreen::IsShowing() || (!_start && _course.mode == DragMode))
-        return _scoreboard->Hide();
+    if (!visible || !_board || TakenScreen::byPhoto || (!_start && _course.mode == DragMode)) return _scoreboard->Hide();
     const std::string passed = _scoreboard->Show(_board, PlayerStanding(elapsed, ghostTime));
     if (!passed.empty() && Time::Unscaled() >= _statusUntil)
         ShowStatus(Language::GetTranslation(LanguageKey("ghost_passed", "Passed {0}!").With(passed)), PassedSeconds);

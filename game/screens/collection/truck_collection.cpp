@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "game/data/store/database.h"
+#include "game/data/store/favorites.h"
 #include "game/data/store/player.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/platform/krb_analytics.h"
@@ -15,13 +16,13 @@
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
-#include "game/modes/menus/game_mode_garage.h"
 #include "game/screens/collection/reward_progression.h"
 #include "game/screens/collection/truck_info.h"
 #include "game/screens/collection/truck_list_preview_item.h"
 #include "game/screens/customisation/inspector_menu.h"
 #include "game/screens/garage/tier_stats.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -98,7 +99,7 @@ void TruckCollection::OnWired() {
     if (!_options.title.empty()) WriteText(root, "collectionTitle", GarageText(_options.title));
     ShowElement(root, "rewardsBar", _options.showRewardProgression);
     root.Find<doc::Dropdown>("truckSortDropdown")->SetQuietly(GarageText(kSortNames[int(_sort)]));
-    ApplyFavoritesToTrucks();
+    Database::ApplyFavoritesToTrucks();
     SortTruckPreviewList();
     UpdateRewardProgression();
     if (!_shown.empty()) _shown.front()->Focus();
@@ -197,7 +198,7 @@ void TruckCollection::OpenRewardInfoPopup() {
     const bool hasTruck = !Database::UnlockedTrucks().empty();
     const auto go = [page = Ref(this), hasTruck] {
         if (page) page->Close();
-        if (hasTruck) GameModeMachine::Instance()->SetMode(std::make_shared<GameModeGarage>());
+        if (hasTruck) GoTo::Garage();
     };
     DialogUtil::ShowConfirmationDialog(
         {"truck_rewards_info",

@@ -19,7 +19,6 @@ class TruckListPreviewItem;
 
 // All trucks there are, to be sorted, searched, marked, looked at and bought; or to pick one of the player's from.
 //     TruckCollection::Create({.onTruckSelected = [](const TruckAsset& truck) { ... }, .title = "Pick a Truck"});
-// Source files: truck_collection.cpp, truck_favorites.cpp.
 class TruckCollection final : public UXMLDialog {
 public:
     struct Options {
@@ -31,11 +30,6 @@ public:
         bool showRewardProgression = false;
     };
     static TruckCollection& Create(Options);
-
-    // Keep TruckAsset::isFavorite the same as the save store has it.
-    static void ApplyFavoritesToTrucks();
-    static void ApplyFavoriteToTruck(TruckAsset&);
-    static void SetTruckFavorite(int truckOID, bool isFavorite);
 
     static void MarkAllTrucksSeen();  // none is new to the player any more
 

@@ -1,6 +1,7 @@
 #include "game/screens/collection/truck_list_preview_item.h"
 
 #include "game/data/livery/livery_trucks.h"
+#include "game/data/store/favorites.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
@@ -52,7 +53,7 @@ TruckListPreviewItem::~TruckListPreviewItem() { _cancellationTokenSource.Request
 void TruckListPreviewItem::SetAsFavoriteTruck() {
     SoundManager::Play("TAP");
     Class("is-favorite", !Has("is-favorite"));
-    TruckCollection::SetTruckFavorite(truckOID, Has("is-favorite"));
+    Database::SetTruckFavorite(truckOID, Has("is-favorite"));
     if (onTruckFavorite) onTruckFavorite();
 }
 

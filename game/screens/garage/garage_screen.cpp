@@ -16,7 +16,6 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
-#include "game/modes/menus/game_mode_garage.h"
 #include "game/screens/customisation/truck_reward.h"
 #include "game/shell/generator.h"
 #include "game/shell/sound_manager.h"
@@ -24,6 +23,12 @@
 using namespace engine;
 
 namespace game {
+
+GarageScreenController& GarageScreenController::Open(Garage garage) {
+    auto& screen = Spawn<GarageScreenController>();
+    screen._garage = std::move(garage);
+    return screen;
+}
 
 CarController* GarageScreenController::Truck() { return Generator::Trucks::PlayerTruck.Get(); }
 
@@ -176,8 +181,9 @@ void GarageScreenController::Back() {
     if (_bottomBar->Has("repair-open")) return CloseRepairChoices();
     if (_openReward) return CloseRewardDetail();
     if (_mode != Mode::Garage) return SetMode(Mode::Garage);
+    const auto leave = _garage.leave;
     Close();
-    if (GameModeGarage::Instance) GameModeGarage::Instance->ExitGarage();
+    leave();
 }
 
 // ---- How the truck stands

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -21,9 +22,14 @@ class GarageScreenController final : public UXMLDialog {
 public:
     enum class Mode { Garage, Upgrade, Customize };
 
-    static GarageScreenController& Open() { return Spawn<GarageScreenController>(); }  // once truck and camera are there
-    static CarController* Truck();                                                     // nullptr: the player has none
-    static void PlayInstallSpark(const engine::SceneObject* anchor);                   // nullptr: on the body
+    // What only the garage can do.
+    struct Garage {
+        std::function<void()> leave, openPaintDesigner;
+        std::function<void(CarController&)> seatTruck;  // on its mark, after its wheels or axles have changed
+    };
+    static GarageScreenController& Open(Garage);                      // once truck and camera are there
+    static CarController* Truck();                                    // nullptr: the player has none
+    static void PlayInstallSpark(const engine::SceneObject* anchor);  // nullptr: on the body
 
     void SetMode(Mode);
     void RefreshPower();
@@ -87,6 +93,7 @@ private:
     void StopFlexTest();
     void ToggleFlexTest();
 
+    Garage _garage;
     Ptr<doc::Element> _screen, _partsList, _categoryTabs, _leftPanel, _bottomBar;
     GarageView _view;
     Mode _mode = Mode::Garage;

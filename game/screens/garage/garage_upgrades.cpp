@@ -11,7 +11,6 @@
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/modes/menus/game_mode_garage.h"
 #include "game/screens/customisation/suspension.h"
 #include "game/screens/garage/garage_screen.h"
 #include "game/shell/sound_manager.h"
@@ -163,7 +162,7 @@ void GarageScreenController::RestoreMount() {
 }
 
 void GarageScreenController::RebuildForCategory() const {
-    if (Truck()->RebuildForPart(_category) && GameModeGarage::Instance) GameModeGarage::Instance->SeatTruckOnMark(*Truck());
+    if (Truck()->RebuildForPart(_category)) _garage.seatTruck(*Truck());
 }
 
 void GarageScreenController::BuySelected() {

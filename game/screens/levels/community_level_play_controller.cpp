@@ -7,12 +7,12 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/game_mode_data.h"
-#include "game/modes/levels/game_mode_community_play.h"
 #include "game/replay/ghost/ghost_options.h"
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/ghost/rivals.h"
 #include "game/screens/levels/leaderboards/level_leaderboard_manager.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/go_to.h"
 
 using namespace engine;
 
@@ -110,9 +110,10 @@ void CommunityLevelPlayController::UpdateStatsText(const Leaderboards::Held& ent
 }
 
 void CommunityLevelPlayController::PlayCommunityLevel() {
-    const auto mode = std::make_shared<GameModeCommunityPlay>(selectedCommunityLevel, selectedGamemodeTag);
+    const auto level = selectedCommunityLevel;
+    const std::string mode = selectedGamemodeTag;
     Close();
-    GameModeMachine::Instance()->SetMode(mode);
+    GoTo::PlayersLevel(level, mode);
 }
 
 void CommunityLevelPlayController::Describe(Type<CommunityLevelPlayController>& t) {

@@ -15,7 +15,6 @@
 #include "game/driving/failures/mechanical_failures.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/modes/career/single_events.h"
 #include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/mode_toggle_config.h"
 #include "game/shell/sound_manager.h"
@@ -28,11 +27,13 @@ using LevelSelect = SinglePlayerLevelSelectMenu;
 
 static constexpr int kSortingOrder = 110;
 
-LevelSelect& LevelSelect::Create(lint& selectedLevel, const TruckAsset& truck, std::function<void()> onClose) {
+LevelSelect& LevelSelect::Create(lint& selectedLevel, const TruckAsset& truck,
+                                 std::function<void(std::string_view)> onButton) {
     auto& menu = Assets::Instantiate<LevelSelect>("UI/SinglePlayerLevelSelectMenu");
     menu.m_selectedLevel = &selectedLevel;
     menu.m_truck = &truck;
-    if (onClose) menu.closeHandler = menu.OnClose.Add(std::move(onClose));
+    menu.onButton_ = onButton;
+    menu.closeHandler = menu.OnClose.Add([onButton] { onButton("event_back"); });
     menu.Refresh();
     return menu;
 }
@@ -66,12 +67,9 @@ void LevelSelect::WireButtons(doc::Element& root) {
     wire("btnNextLevel", [this] { GotoNextLevel(); });
     wire("btnPreviousLevel", [this] { GotoPreviousLevel(); });
     wire("event_back", [this] { EventBack(); });
-    wire("event_freestyle_button", [this] { StartSingleFreestyle(Selected()); });
-    wire("event_practice_button", [this] { StartSinglePractice(Selected(), true); });
-    wire("event_sidebyside_button", [this] { StartSingleSideBySide(Selected(), *m_truck); });
-    wire("event_drag_button", [this] {
-        StartSingleDrag(Selected(), Config::Get<ModeToggleConfig>().GetToggleData(ModeToggleConfig::kVehicles));
-    });
+    for (const char* event :
+         {"event_freestyle_button", "event_practice_button", "event_sidebyside_button", "event_drag_button"})
+        wire(event, [this, event] { onButton_(event); });
 }
 
 void LevelSelect::WireToggles(doc::Element& root) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string_view>
 
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
@@ -16,8 +17,10 @@ struct TruckAsset;
 // that it shows becomes the profile's and the current one.
 class SinglePlayerLevelSelectMenu final : public UXMLController {
 public:
-    // It steps the caller's own index into the catalogue's levels, which must outlive it.
-    static SinglePlayerLevelSelectMenu& Create(lint& selectedLevel, const TruckAsset&, std::function<void()> onClose);
+    // It steps the caller's own index into the catalogue's levels, which must outlive it. The caller hears the name of each
+    // button that begins an event, and "event_back" once it is closed.
+    static SinglePlayerLevelSelectMenu& Create(lint& selectedLevel, const TruckAsset&,
+                                               std::function<void(std::string_view)> onButton);
 
     engine::Event<> OnClose;
 
@@ -45,6 +48,7 @@ private:
     engine::Ref<SingleEventLevelController> m_singleEventLevelController;
     lint* m_selectedLevel = nullptr;
     const TruckAsset* m_truck = nullptr;
+    std::function<void(std::string_view)> onButton_;
     MenuKeys keys;
     engine::Subscription closeHandler;
 };

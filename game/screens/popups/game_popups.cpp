@@ -12,7 +12,6 @@
 #include "game/data/store/trucks.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/screens/new_content_popup.h"
-#include "game/modes/menus/game_mode_main_menu.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/screens/social/app_review.h"
 #include "game/shell/game_mode_machine.h"
@@ -85,14 +84,14 @@ bool ShowReviewAfterWins() {
            AskForReviewOnce("APP_REVIEW_SHOWN", "[POPUP_TIMING] Showing App Review (3 wins) popup");
 }
 
-bool ShowNewTrucks() {
+bool ShowNewTrucks(const Showroom& showroom) {
     constexpr int kFirstAnnounced = 96;
     const Version seen(Database::profile->latestTruckSeenVersion);
     const auto isNews = [&](const TruckAsset* truck) { return truck->IsNew(seen) && !truck->isLivery; };
     if (std::ranges::none_of(Database::UnseenTrucks(kFirstAnnounced), isNews)) return false;
     Log::Info("[POPUP_TIMING] Showing New Trucks popup");
     MarkTrucksAnnounced();
-    GameModeMainMenu::Instance->OpenTruckCollection(TruckSort::Newest);
+    showroom.showNewestTrucks();
     Generator::UI::Info("New trucks have been added!");
     return true;
 }
@@ -108,12 +107,6 @@ bool ShowWhatsNew() {
     return true;
 }
 
-// He may have gone on while the server was asked.
-bool IsInShowroom() {
-    return GameModeMainMenu::Instance && GameModeMainMenu::Instance->ShowsTrucks() &&
-           Preferences::Has("FIRST_LOAD_COMPLETE");
-}
-
 }  // namespace
 
 void MarkTrucksAnnounced() {
@@ -126,14 +119,14 @@ void MarkTrucksAnnounced() {
 
 void NotePopupShown() { session.lastPopupShownAtGameplayTime = GameModeMachine::GameplaySessionTime(); }
 
-Task<> Show() {
+Task<> Show(Showroom showroom) {
     Initialize();
     const float raced = GameModeMachine::GameplaySessionTime();
     if (raced > 0 && raced - session.lastPopupShownAtGameplayTime < kSpacing) co_return;
     co_await Frames(5);
     bool shown = co_await ShowCompletedLeaguePopups();
-    if (!shown && IsInShowroom())
-        shown = ShowReviewAfterTenMinutes() || ShowReviewAfterWins() || ShowNewTrucks() || ShowWhatsNew();
+    if (!shown && showroom.isShown() && Preferences::Has("FIRST_LOAD_COMPLETE"))
+        shown = ShowReviewAfterTenMinutes() || ShowReviewAfterWins() || ShowNewTrucks(showroom) || ShowWhatsNew();
     if (shown) session.lastPopupShownAtGameplayTime = raced;
 }
 

@@ -1,11 +1,19 @@
 #pragma once
 
+#include <functional>
+
 #include "engine/core/task.h"
 
 // What the main menu tells the player once. See league_podiums.h for the rest of the namespace.
 namespace game::GamePopups {
 
-engine::Task<> Show();  // the first that is due, if any
+// What the main menu lends them.
+struct Showroom {
+    std::function<bool()> isShown;  // the player may have gone on while the server was asked
+    std::function<void()> showNewestTrucks;
+};
+
+engine::Task<> Show(Showroom);  // the first that is due, if any
 
 void MarkTrucksAnnounced();  // all there are now
 void NotePopupShown();       // the next one has to wait

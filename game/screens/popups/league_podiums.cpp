@@ -10,12 +10,12 @@
 #include "engine/core/lifecycle.h"
 #include "engine/scene/find.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/panels/login_menu.h"
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/level_group_completed_dialog.h"
+#include "game/shell/game_mode_machine.h"
 
 using namespace engine;
 using KRB::OnlineLevelStore::LevelGroup;
@@ -150,7 +150,7 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
     co_return shown;
 }
 
-bool IsInMainMenu() { return GameModeMainMenu::Instance && GameModeMainMenu::Instance->IsOpen(); }
+bool IsInMainMenu() { return GameModeMachine::IsIn("GameModeMainMenu"); }
 
 Task<> ShowAfterLogin() {
     PrefetchCompletedLeaguePodiums();

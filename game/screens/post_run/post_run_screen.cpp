@@ -10,6 +10,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/menu.h"
+#include "game/framework/ui/taken_screen.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/replay_viewer.h"
@@ -28,6 +29,7 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
 
     PostRunScreen& screen = Spawn<PostRunScreen>();
     _instance = &screen;
+    TakenScreen::byPhoto = true;
     screen._onDone = std::move(onDone);
     screen._rotate = &orbit;
     if (const CameraBase* current = Cameras::CurrentCamera()) screen._previousCamera = current->displayName;
@@ -74,7 +76,7 @@ void PostRunScreen::OnWired() {
 
 void PostRunScreen::OnUnwire() {
     _hideDriveHud.Dispose();
-    if (_instance == this) _instance = {};
+    if (_instance == this) _instance = {}, TakenScreen::byPhoto = false;
     UXMLDialog::OnUnwire();
 }
 

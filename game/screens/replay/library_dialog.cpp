@@ -15,10 +15,10 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
-#include "game/modes/replay/game_mode_replay.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -193,7 +193,7 @@ void ReplayLibraryDialog::WatchStored(const StoredReplay& replay) {
         return DialogUtil::ShowReportableError({"replay_load_failed", "Couldn't load the replay."}, loaded.Typeless(),
                                                "ReplayLibrary.Load " + replay.replayId);
     Close();
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeReplay>(loaded.Value()));
+    GoTo::Replay(loaded.Value());
 }
 
 void ReplayLibraryDialog::ToggleSaved(doc::Element& row) {

@@ -11,6 +11,7 @@
 #include "game/screens/settings/info_menu.h"
 #include "game/screens/settings/option_tabs.h"
 #include "game/screens/settings/parental_lock.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -35,6 +36,10 @@ const UIOptionMenu::Tab UIOptionMenu::kTabs[] = {
 };
 
 // ---- Opening and closing
+
+static const auto opensFromPause = UIPause::openOptions = [](std::function<void()> onHide) {
+    UIOptionMenu::Show(std::move(onHide), UIOptionMenu::Singleplayer);
+};
 
 void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
     bool created = false;

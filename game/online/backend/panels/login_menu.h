@@ -11,8 +11,6 @@ public:
     engine::Ref<engine::SceneObject> m_deleteTab;  // only for somebody who is signed in
     engine::Ref<canvas::Selectable> m_first;       // gets the keys
 
-    static bool IsOpen();  // then what lies beneath must leave the keys alone
-
     void Close();
     void SignOutAndClose();
 

@@ -12,12 +12,12 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/game_mode_data.h"
-#include "game/modes/replay/game_mode_replay.h"
 #include "game/online/backend/account.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/go_to.h"
 
 using namespace engine;
 
@@ -178,7 +178,7 @@ Task<> LevelLeaderboardManager::WatchReplayAsync(BoardRow row) {
             {"replay_fetch_failed", "Couldn't download that replay."}, replay.Typeless(),
             fmt::format("Leaderboard replay level={} mode={} url={}", m_level->Id(), m_gamemode, row.replayUrl));
     Close();
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeReplay>(replay.Value()));
+    GoTo::Replay(replay.Value());
 }
 
 void LevelLeaderboardManager::Describe(Type<LevelLeaderboardManager>& t) {

@@ -8,11 +8,11 @@
 #include "game/data/store/settings.h"
 #include "game/driving/hud/controls.h"
 #include "game/framework/util/words.h"
-#include "game/modes/menus/game_mode_main_menu.h"
 #include "game/screens/game_vars.h"
 #include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/info_menu.h"
 #include "game/screens/settings/option_tabs.h"
+#include "game/shell/game_mode_machine.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
@@ -55,8 +55,7 @@ void UIOptions::OnAwake() {
 void UIOptions::OnEscapeKey() {
     SetVisibility(false);
     At("credits").SetActive(true);
-    const bool inMainMenu = GameModeMainMenu::Instance && GameModeMainMenu::Instance->IsOpen();
-    if (std::exchange(createFromPause, false) && !inMainMenu) UIPause::SetPaused(true);
+    if (std::exchange(createFromPause, false) && !GameModeMachine::IsIn("GameModeMainMenu")) UIPause::SetPaused(true);
 }
 
 // ---- Controls

@@ -1,5 +1,6 @@
 #include "engine/assets/preferences.h"
 #include "engine/ui/doc/controls.h"
+#include "game/data/store/favorites.h"
 #include "game/data/store/settings.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/screens/collection/reward_progression.h"
@@ -23,7 +24,7 @@ protected:
         return oids;
     }
     static std::vector<int> Favorites() {
-        TruckCollection::ApplyFavoritesToTrucks();
+        Database::ApplyFavoritesToTrucks();
         std::vector<int> oids;
         for (const TruckAsset* truck : Database::GetTrucks())
             if (truck->isFavorite) oids.push_back(truck->OID);
@@ -41,13 +42,13 @@ TEST_F(CollectionTest, FavoritesAreReadFromWhatIsStored) {
     }
 
     Database::SetSystemProperty(kFavorites, "v2:t:12,l:abcd");
-    TruckCollection::SetTruckFavorite(3, true);
-    TruckCollection::SetTruckFavorite(12, false);
+    Database::SetTruckFavorite(3, true);
+    Database::SetTruckFavorite(12, false);
     EXPECT_EQ(Database::GetSystemProperty(kFavorites)->valString, "v2:t:3,l:abcd");
 }
 
 TEST_F(CollectionTest, FavoritesLeadButNotPastTheOwnedOnes) {
-    TruckCollection::SetTruckFavorite(3, true);
+    Database::SetTruckFavorite(3, true);
     for (const TruckSort sort : {TruckSort::Name, TruckSort::Newest, TruckSort::Cost}) EXPECT_EQ(Order(sort).front(), 3);
     EXPECT_EQ(Order(TruckSort::Owned).at(Database::UnlockedTrucks().size()), 3);
     EXPECT_TRUE(Order(TruckSort::Liveries).empty());

@@ -1,4 +1,5 @@
-// The trucks that the player has marked. They are read from the save store each time, so no copy can be stale.
+#include "game/data/store/favorites.h"
+
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 #include <charconv>
@@ -7,11 +8,11 @@
 
 #include "engine/core/log.h"
 #include "game/data/livery/livery_trucks.h"
+#include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/data/store/settings.h"
 #include "game/framework/util/trim.h"
-#include "game/screens/collection/truck_collection.h"
 
 using namespace engine;
 
@@ -80,16 +81,16 @@ template <class T> void Mark(std::set<T>& all, const T& one, bool marked) {
 
 }  // namespace
 
-void TruckCollection::ApplyFavoriteToTruck(TruckAsset& truck) {
+void Database::ApplyFavoriteToTruck(TruckAsset& truck) {
     if (const auto favorites = LoadFavoritesData()) truck.isFavorite = favorites->IsTruckFavorited(truck);
 }
 
-void TruckCollection::ApplyFavoritesToTrucks() {
+void Database::ApplyFavoritesToTrucks() {
     if (const auto favorites = LoadFavoritesData())
         for (TruckAsset* truck : DatabaseAssets::AllTrucks) truck->isFavorite = favorites->IsTruckFavorited(*truck);
 }
 
-void TruckCollection::SetTruckFavorite(int truckOID, bool isFavorite) {
+void Database::SetTruckFavorite(int truckOID, bool isFavorite) {
     TruckAsset* const truck = Database::Truck(truckOID);
     if (!truck) return;
     truck->isFavorite = isFavorite;

@@ -1,0 +1,9 @@
+#pragma once
+
+// Who has the screen for himself, beside dialogs. Those who take it say so here; those who stand below them ask.
+namespace game::TakenScreen {
+
+inline int byLogin = 0;       // open login menus
+inline bool byPhoto = false;  // the photo after a run: it hides all else, and takes Escape
+
+}  // namespace game::TakenScreen

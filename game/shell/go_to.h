@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "game/shell/game_mode_machine.h"
+
+namespace KRB::OnlineLevelStore {
+class PublishedLevel;
+}
+
+namespace game {
+
+class ReplayRecording;
+
+// Ways into modes, for screens that stand below them and cannot name their classes:
+//     GoTo::Garage();
+// The file of each mode says what its way makes:
+//     static const GoTo::Leads garage{GoTo::Garage, [] { return std::make_shared<GameModeGarage>(); }};
+namespace GoTo {
+
+template <class... What> struct Way {
+    std::function<std::shared_ptr<GameModeBase>(What...)> make;
+
+    void operator()(What... what) const { GameModeMachine::Instance()->SetMode(make(std::move(what)...)); }
+};
+
+struct Leads {
+    template <class... What, class Make> Leads(Way<What...>& way, Make make) { way.make = std::move(make); }
+};
+
+inline Way<> MainMenu;                                                                         // with the profile's truck
+inline Way<> Garage;                                                                           // with the player's truck
+inline Way<std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
+inline Way<std::shared_ptr<ReplayRecording>> Replay;
+
+}  // namespace GoTo
+}  // namespace game
