@@ -27,6 +27,12 @@ double SecondsAsleep() {
     return read(CLOCK_BOOTTIME) - read(CLOCK_MONOTONIC);
 }
 
+bool AsksForFullScreen(const SDL_Event& event) {
+    if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
+    const SDL_Keysym& key = event.key.keysym;
+    return key.scancode == SDL_SCANCODE_F11 || (key.scancode == SDL_SCANCODE_RETURN && key.mod & KMOD_ALT);
+}
+
 }  // namespace
 
 SystemWatch::SystemWatch() : hardware_(Window::Get() ? std::make_unique<Hardware>() : nullptr), asleep_(SecondsAsleep()) {}
@@ -41,6 +47,10 @@ void SystemWatch::BeginFrame() {
 
 void SystemWatch::TakeWindowEvents() {
     for (SDL_Event event; SDL_PollEvent(&event);) {
+        if (AsksForFullScreen(event)) {  // the game never hears of that key
+            Screen::SetFullScreen(!Screen::IsFullScreen());
+            continue;
+        }
         hardware_->Take(event);
         if (event.type == SDL_QUIT) Application::Quit();
         if (event.type != SDL_WINDOWEVENT) continue;

@@ -19,11 +19,18 @@ SDL_GLContext context = nullptr;
     throw Error(std::string(what) + ": " + reason);
 }
 
-// The display's size, less what panels and title bars take.
-Size Fitted(Size wanted) {
+// Room on the display beside its panels. A title bar comes on top of a window's size, and is known only later: a window
+// that may not fit with it is maximised, which the desktop does right.
+struct Place {
+    Size size;
+    bool maximised = false;
+};
+Place Fitted(Size wanted) {
+    constexpr int kTitleBar = 48;  // the tallest of the common desktops
     SDL_Rect room;
-    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= 0) return wanted;
-    return {std::min(wanted.width, room.w), std::min(wanted.height, room.h)};
+    if (SDL_GetDisplayUsableBounds(0, &room) != 0 || room.w <= 0 || room.h <= 0) return {wanted};
+    return {{std::min(wanted.width, room.w), std::min(wanted.height, room.h)},
+            wanted.width > room.w || wanted.height + kTitleBar > room.h};
 }
 
 }  // namespace
@@ -41,9 +48,10 @@ void Open(const std::string& title, Size size) {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // the renderer draws into textures of its own
 
-    const Size fitted = Fitted(size);
-    window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, fitted.width, fitted.height,
-                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    const auto [fitted, maximised] = Fitted(size);
+    window = SDL_CreateWindow(
+        title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, fitted.width, fitted.height,
+        SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | (maximised ? SDL_WINDOW_MAXIMIZED : 0));
     if (!window) Fail("The window cannot be made");
     context = SDL_GL_CreateContext(window);
     if (!context) Fail("The window has no OpenGL ES 3.2");

@@ -14,7 +14,7 @@ struct State {
     Size picture{1, 1}, wanted{1, 1};
     SDL_Window* window = nullptr;
     Size windowSize;  // pixels
-    bool hasFocus = true, showsCursor = true;
+    bool hasFocus = true, showsCursor = true, fillsDisplay = false;
     std::string clipboard;
     Subscription beginFrame;
 } state;
@@ -64,6 +64,14 @@ Rect SafeArea() { return {0, 0, float(Width()), float(Height())}; }
 
 bool HasInputFocus() { return state.hasFocus; }
 void SetInputFocus(bool has) { state.hasFocus = has; }
+
+bool IsFullScreen() { return state.fillsDisplay; }
+void SetFullScreen(bool full) {
+    if (state.fillsDisplay == full) return;
+    if (state.window && SDL_SetWindowFullscreen(state.window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return;
+    state.fillsDisplay = full;
+    OnFullScreen.Raise(full);
+}
 
 bool CursorShown() { return state.showsCursor; }
 void ShowCursor(bool show) {

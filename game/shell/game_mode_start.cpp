@@ -47,6 +47,7 @@ Task<> GameModeMachine::StartGame() {
     if (IsDestroyed()) co_return;
 
     ApplySavedLanguage();
+    Quality::RestoreFullScreen();
     Quality::Apply();
     SoundManager::Prewarm();
 

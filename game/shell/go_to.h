@@ -12,7 +12,7 @@ class PublishedLevel;
 
 namespace game {
 
-class ReplayRecording;
+struct ReplayRecording;
 
 // Ways into modes, for screens that stand below them and cannot name their classes:
 //     GoTo::Garage();

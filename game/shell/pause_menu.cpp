@@ -5,6 +5,7 @@
 
 #include "engine/core/log.h"
 #include "engine/input/input.h"
+#include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -13,6 +14,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/legacy_language.h"
 #include "game/framework/ui/taken_screen.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 
@@ -168,7 +170,8 @@ void UIPause::OnLateUpdate() {
 }
 
 void UIPauser::OnLateUpdate() {
-    if (UXMLDialog::TopModal() || TakenScreen::byPhoto) return;  // the latter hides for a photo
+    if (UXMLDialog::TopModal() || TakenScreen::byPhoto) return;
+    if (!Screen::HasInputFocus() && !UIPause::IsPaused() && UIPause::IsPausable()) UIPause::SetPaused(true);
     if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
         Input::Consume(Key::Escape);  // or the menu would resume
         UIPause::SetPaused(true);

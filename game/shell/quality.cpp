@@ -95,6 +95,13 @@ bool ResolutionEnabled() { return Preferences::Int(kResolutionEnabled) == 1; }
 float ResolutionValue() { return Preferences::Float(kResolution, 1); }
 int MaxScreenHeight() { return Preferences::Int("QUALITY_MAX_SCREEN_HEIGHT_v2", std::numeric_limits<int>::max()); }
 
+void RestoreFullScreen() {
+    static constexpr const char* kFullScreen = "FULL_SCREEN";
+    static Subscription changed;
+    changed = Screen::OnFullScreen.Add([](bool full) { Store(kFullScreen, int(full)); });
+    Screen::SetFullScreen(Preferences::Int(kFullScreen) == 1);
+}
+
 void SetDetail(DetailQuality quality) { Store(kDetail, int(quality)); }
 void SetShadow(ShadowQuality quality) { Store(kShadow, int(quality)); }
 void SetTexture(TextureQuality quality) { Store(kTexture, int(quality)); }

@@ -25,6 +25,7 @@ ScaleQuality Scale();
 bool ResolutionEnabled();
 float ResolutionValue();  // a slider: 0 is a quarter of the window's height, from 0.75 on it is all of it
 int MaxScreenHeight();
+void RestoreFullScreen();  // as it was in the last run, and remembers it from now on
 
 void SetDetail(DetailQuality);
 void SetShadow(ShadowQuality);

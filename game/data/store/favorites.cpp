@@ -12,6 +12,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/data/store/settings.h"
+#include "game/data/store/trucks.h"
 #include "game/framework/util/trim.h"
 
 using namespace engine;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/event.h"
 #include "engine/render/commands.h"
 #include "engine/scene/behaviour.h"
 

@@ -97,8 +97,10 @@ void GameModeMainMenu::MenuButton(std::string_view command) {
 // Later, or the dialog would take the very key that asked for it as its answer.
 void GameModeMainMenu::AskExit() {
     Skip(2, [] {
-        DialogUtil::ShowConfirmationDialog({"Do you wish to exit KRB?", "Do you wish to exit KRB?"}, &Application::Quit,
-                                           {"Yes", "Yes"}, {"No", "No"});
+        PopupDialog::Show({.message = {"Do you wish to exit KRB?", "Do you wish to exit Gravelmaw?"},
+                           .buttons = {{.label = {"Yes", "Yes"}, .pressed = &Application::Quit},
+                                       {.label = {"No", "No"}, .primary = true}},  // Escape, Enter must not end the game
+                           .backButton = 1});
     });
 }
 

@@ -17,6 +17,7 @@
 #include "game/framework/util/words.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
+#include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"

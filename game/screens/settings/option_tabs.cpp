@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "engine/assets/preferences.h"
+#include "engine/input/screen.h"
 #include "game/data/store/game_units.h"
 #include "game/data/store/settings.h"
 #include "game/driving/hud/controls.h"
@@ -132,6 +133,7 @@ void UIOptionGraphics::AddLevel(OptionList& list, std::string_view caption, Leve
 }
 
 void UIOptionGraphics::Fill(OptionList& list) {
+    list.AddToggle("FULL SCREEN", &Screen::IsFullScreen, &Screen::SetFullScreen);
     AddLevel(list, "DETAIL", entries.detail, {"Low", "Medium", "High", "Best"});
     AddLevel(list, "SHADOWS", entries.shadow, {"Off", "Low", "Medium", "High"});
     AddLevel(list, "TEXTURES", entries.texture, {"Quarter", "Half", "Full"});
