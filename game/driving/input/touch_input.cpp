@@ -167,17 +167,22 @@ void InputiPhone::ManualSlowUpdate(CarController& car) {
     SetProgress(tracker->currentProgress);
 }
 
-void InputiPhone::ManualFixedUpdate(CarController& car) {
-    carController = &car;
-    cooldown = std::max(cooldown - Time::Delta(), 0.f);
+void InputiPhone::Press(CarController& car, Pedals& ofTruck) {
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
+    RawThrottle = throttle;
+    if (!AllowInput || blocked) Freeze();
+    ofTruck = *this;
+}
+
+// Taps come at the end of a step: a respawn may end this truck.
+void InputiPhone::ManualFixedUpdate(CarController& car) {
+    carController = &car;
+    cooldown = std::max(cooldown - Time::Delta(), 0.f);
     if (PlayerActions::Respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn();
     if (PlayerActions::ChangeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
         car.NextCamera(true, false);
-    RawThrottle = throttle;
-    if (!AllowInput || blocked) Freeze();
 }
 
 void InputiPhone::ReadPads(const CarController& car) {

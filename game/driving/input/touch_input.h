@@ -54,6 +54,7 @@ public:
     void OnPatrolLightAction();
     void OnExhaustAction();
 
+    void Press(CarController&, Pedals& ofTruck) override;
     void ManualFixedUpdate(CarController&) override;
     void ManualSlowUpdate(CarController&) override;
 
