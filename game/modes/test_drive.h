@@ -1,32 +1,32 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
-#include "engine/core/event.h"
-#include "engine/scene/behaviour.h"
+#include "game/run/run.h"
 
 namespace game {
 
-class CarController;
-
 // Opens an arena, puts the player's truck into it, and lets him drive at once.
-class TestDrive final : public engine::Behaviour {
+class TestDrive final : public engine::Behaviour, public IRunMode {
 public:
     std::string level = "level_01";
     int truckOID = 74;  // in the catalogue
 
-    engine::Ref<CarController> truck;
-
     void OnStart() override;
+    void OnUpdate() override;
+    void OnDestroy() override { run.reset(); }
+
+    void OnReady(Run&) override;
+    void OnOver(Run&, End) override {}
+    void OnMenu(Run&, PauseMenuAction) override;
 
     static void Describe(engine::Type<TestDrive>&);
 
 private:
-    engine::Task<void> Begin();
-    void PlaceTruck(const engine::Transform& start);
-    void MakePauseMenu();
+    engine::Task<> Begin();
 
-    engine::Subscription pauseTapped;
+    std::optional<Run> run;
 };
 
 }  // namespace game

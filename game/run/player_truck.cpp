@@ -1,7 +1,11 @@
 #include "game/run/player_truck.h"
 
+#include "engine/core/error.h"
+#include "engine/physics/body.h"
 #include "engine/render/light.h"
 #include "engine/scene/transform.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
@@ -15,6 +19,12 @@ using namespace engine;
 
 namespace game {
 
+TruckAsset& ProfileTruck() {
+    TruckAsset* const truck = Database::Truck(Database::profile->truck);
+    if (!truck) throw ArgumentError("There is no truck " + std::to_string(Database::profile->truck), "truck");
+    return *truck;
+}
+
 Quat Heading(const Transform& place) { return Quat::Euler({0, place.Rotation().Angles().y, 0}); }
 
 void ThrowShadow(CarController& truck) {
@@ -23,24 +33,15 @@ void ThrowShadow(CarController& truck) {
                                       false);
 }
 
-static void Place(CarController& truck, const Transform& start, const LevelAsset* level) {
+void SetUpPlayerTruck(CarController& truck, Vec3 start, Quat heading, TvCameras places, const LevelAsset* level) {
     Generator::Trucks::PlayerTruck = &truck;
     truck.truckUpgrades->Initialise();
     truck.Initialise(true, level);
-    truck.MoveToGround(start.Position(), Heading(start));
+    truck.MoveToGround(start, heading);
     truck.SettleOnSprings();
     ThrowShadow(truck);
-}
-
-void SetUpPlayerTruck(CarController& truck, const Transform& start, const Transform* levelCameras, const LevelAsset* level) {
-    Place(truck, start, level);
-    if (levelCameras) SettingsGame::CreateCameras(truck, *levelCameras, false);
-    else SettingsGame::CreateCameras(truck, std::span<const Vec3>(), false);
-}
-
-void SetUpPlayerTruck(CarController& truck, const Transform& start, std::span<const Vec3> tvCameras) {
-    Place(truck, start, nullptr);
-    SettingsGame::CreateCameras(truck, tvCameras, false);
+    if (const auto* const arena = std::get_if<const Transform*>(&places)) SettingsGame::CreateCameras(truck, **arena, false);
+    else SettingsGame::CreateCameras(truck, std::get<0>(places), false);
 }
 
 std::shared_ptr<InputiPhone> HandOverToPlayer(CarController& truck, IRespawnMode* mode) {
@@ -51,6 +52,12 @@ std::shared_ptr<InputiPhone> HandOverToPlayer(CarController& truck, IRespawnMode
     truck.ChangePreferredCamera();
     truck.trickController->Enable();
     return driver;
+}
+
+void InputPullUp::Press(CarController& truck, Pedals& ofTruck) {
+    const float speed = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward());
+    ofTruck = {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
+               .ClutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
 }
 
 }  // namespace game

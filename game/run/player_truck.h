@@ -2,33 +2,39 @@
 
 #include <memory>
 #include <span>
+#include <variant>
 
 #include "engine/core/maths.h"
+#include "game/driving/input/input_base.h"
 
 namespace engine {
 class Transform;
 }
 
-// What makes a truck the player's, in whichever arena he drives.
+// What makes a truck the player's, in whichever place he drives. `Run` does all of this; see there first.
 namespace game {
 
-class CarController;
 class InputiPhone;
-class IRespawnMode;
 struct LevelAsset;
+struct TruckAsset;
+
+TruckAsset& ProfileTruck();  // the one that he has chosen. Throws when there is none
 
 engine::Quat Heading(const engine::Transform&);  // its turn about the vertical alone
 
-// With its parts and its shadow, at rest on the start, and with cameras of which none is on yet. `levelCameras` holds the
-// places beside the track; without it there are none.
-void SetUpPlayerTruck(CarController&, const engine::Transform& start, const engine::Transform* levelCameras,
-                      const LevelAsset*);
-void SetUpPlayerTruck(CarController&, const engine::Transform& start,
-                      std::span<const engine::Vec3> tvCameras);  // in a player's level
+// With its parts and its shadow, at rest on the start, and with cameras of which none is on yet. `tvCameras` says where
+// those beside the track stand: in an arena, the place that holds theirs.
+using TvCameras = std::variant<std::span<const engine::Vec3>, const engine::Transform*>;
+void SetUpPlayerTruck(CarController&, engine::Vec3 start, engine::Quat heading, TvCameras, const LevelAsset*);
 
 // Keys, controller and the pads on the screen. They count once `AllowInput` is set.
 std::shared_ptr<InputiPhone> HandOverToPlayer(CarController&, IRespawnMode*);
 
 void ThrowShadow(CarController&);
+
+// Brings a truck to a halt, and keeps it there.
+class InputPullUp final : public InputBase {
+    void Press(CarController&, Pedals& ofTruck) override;
+};
 
 }  // namespace game

@@ -10,7 +10,6 @@
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
@@ -29,17 +28,12 @@ using namespace engine;
 
 namespace game {
 
-static constexpr const char* kDriveGroup = "ui_button_drive";
-
-template <class T> static T& Known(T* found, const char* what, int oid) {
-    if (!found) throw ArgumentError(std::string("There is no ") + what + " " + std::to_string(oid), what);
-    return *found;
-}
-
 // ---- Before the start
 
-const LevelAsset& CareerLevel(int oid) { return Known(Database::Level(oid), "level", oid); }
-TruckAsset& ProfileTruck() { return Known(Database::Truck(Database::profile->truck), "truck", Database::profile->truck); }
+const LevelAsset& CareerLevel(int oid) {
+    if (const LevelAsset* const level = Database::Level(oid)) return *level;
+    throw ArgumentError("There is no level " + std::to_string(oid), "level");
+}
 
 Task<Ref<Level>> OpenArena(std::string prefab, std::string modeType) {
     Level* const level = Level::In(co_await Generator::Levels::Create(prefab, modeType));
@@ -47,31 +41,25 @@ Task<Ref<Level>> OpenArena(std::string prefab, std::string modeType) {
     co_return level;
 }
 
-Subscription CreateDriveControls() {
-    auto& controls = *Generator::UI::CreateImmediate("ui_button_drive", kDriveGroup, "ui_button_drive").Get<UIButtonDrive>();
-    controls.SetVisibility(false);
-    Generator::UI::CreateImmediate("ui_pause", kDriveGroup, "ui_pause");
-    return controls.Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
-}
-
-void ClearDriveControls() { Generator::UI::ClearAllFromType(kDriveGroup); }
-
-void PanCamera(const std::string& name, Level& level, std::size_t from, std::size_t to, float delay,
-               std::function<void()> then) {
-    const Transform &start = *level.startingCamerasStartPoint.at(from), &end = *level.startingCamerasEndPoint.at(to);
-    Transform& camera = Generator::Cameras::CreateStatic(name, level, nullptr, 70, false).GetTransform();
+Task<> Pan(std::string name, Ref<Level> level, std::size_t from, std::size_t to, float delay) {
+    const Transform &start = *level->startingCamerasStartPoint.at(from), &end = *level->startingCamerasEndPoint.at(to);
+    Generator::Cameras::Remove(name);  // that of the last look
+    Transform& camera = Generator::Cameras::CreateStatic(name, *level, nullptr, 70, false).GetTransform();
     camera.SetPose(start.Position(), start.Rotation());
     Generator::Cameras::EnableCamera(name);
-    const ui::TweenOptions options{.seconds = level.startingCameraSpeed, .ease = ui::Ease::Linear, .delay = delay};
+    const Promise<> arrived;
+    const ui::TweenOptions options{.seconds = level->startingCameraSpeed, .ease = ui::Ease::Linear, .delay = delay};
     ui::MoveTo(camera, end.Position(), options);
-    ui::TurnTo(camera, end.Rotation(), options, std::move(then));
+    ui::TurnTo(camera, end.Rotation(), options, [arrived] { arrived.TrySet(); });
+    co_await arrived;
+}
+
+Task<> LookRound(Ref<Level> level) {
+    co_await Pan("Pan 1", level, 0, 2, 1);
+    co_await Pan("Pan 2", level, 1, 3, 0);
 }
 
 // ---- The end
-
-void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto) {
-    PostRunScreen::Open(std::move(then), dynamic_cast<CameraRotate&>(*Generator::Cameras::Find("Auto Rotate")), inThePhoto);
-}
 
 int Prize(const LevelAsset& level, int place) {
     return level.positionEarnings[std::size_t(std::clamp(place, 1, int(level.positionEarnings.size())) - 1)];
@@ -120,7 +108,6 @@ void CloseArena(const std::string& modeType) {
     Generator::Trucks::ClearAll();
     Generator::Cameras::ClearAll();
     Generator::Levels::ClearAll();
-    ClearDriveControls();
     Generator::UI::ClearAllFromType(modeType);
 }
 

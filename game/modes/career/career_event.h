@@ -13,26 +13,20 @@ namespace game {
 
 class GameModeBase;
 class Level;
-class Menu;
 class UIEndScreen;
 struct LevelAsset;
 struct TruckAsset;
 
-// ---- Before the start. The first three throw when there is none.
+// ---- Before the start. The first two throw when there is none.
 
 const LevelAsset& CareerLevel(int oid);
-TruckAsset& ProfileTruck();
 engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeType);
 
-engine::Subscription CreateDriveControls();  // hidden, with the pause menu. While the result lives, their button opens that
-void ClearDriveControls();
-
 // A new camera of that name glides from one of the level's start points to one of its end points.
-void PanCamera(const std::string& name, Level&, std::size_t from, std::size_t to, float delay, std::function<void()> then);
+engine::Task<> Pan(std::string name, engine::Ref<Level>, std::size_t from, std::size_t to, float delay);
+engine::Task<> LookRound(engine::Ref<Level>);  // two such cameras, one after the other
 
 // ---- The end
-
-void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto);
 
 int Prize(const LevelAsset&, int place);  // 1 is the first
 void ReportScore(const std::string& leaderboard, int64_t score);

@@ -9,17 +9,17 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
-#include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/trick_display.h"
+#include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/core/player_actions.h"
-#include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/career/results_table.h"
 #include "game/replay/session/replay_session.h"
+#include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/pause_menu.h"
@@ -31,12 +31,10 @@ using namespace engine;
 
 namespace game {
 
-using enum GameModeFreestyleState;
-
 static constexpr int kOpponents = 11;
 
 GameModeFreestyle::GameModeFreestyle(int level, bool, bool allowUnlocking, bool firstEvent)
-    : GameModeArena("GameModeFreestyle", level, true),
+    : GameModeArena("GameModeFreestyle", level),
       competitors(Database::Trucks(kOpponents, true, &player)),
       allowUnlocking(allowUnlocking),
       firstEvent(firstEvent) {
@@ -45,7 +43,7 @@ GameModeFreestyle::GameModeFreestyle(int level, bool, bool allowUnlocking, bool 
 }
 
 GameModeFreestyle::GameModeFreestyle(int level, ChampionshipResults run, bool, bool allowUnlocking)
-    : GameModeArena("GameModeFreestyle", level, true),
+    : GameModeArena("GameModeFreestyle", level),
       championshipResults(std::move(run)),
       competitors(Database::FindChampionshipTrucks(championshipResults->OID)),
       allowUnlocking(allowUnlocking) {}
@@ -61,8 +59,7 @@ std::shared_ptr<GameModeBase> GameModeFreestyle::Restarted() const {
 
 // ---- The run
 
-void GameModeFreestyle::LevelLoaded(Level& level) {
-    GameModeArena::LevelLoaded(level);
+void GameModeFreestyle::OnLevel(Level& level) {
     std::vector<TruckAsset*> others = competitors;
     std::erase(others, &player);
     level.ShowLineup(others);
@@ -74,81 +71,44 @@ void GameModeFreestyle::LevelLoaded(Level& level) {
     };
 }
 
-void GameModeFreestyle::BeginFreestyle() {
-    GameModeArena::BeginFreestyle();
+void GameModeFreestyle::OnCountdown(Run& run) {
     CurrentAdverts().Load("double_earnings");
-    lights->Show(0.5f, 1);
-    iphone->SetDefaultTCSState(false);
+    run.Driver()->SetDefaultTCSState(false);
     UIButtonDrive::Instance()->Hud().SetVisible(DriveControl::Respawn, false);
-    trick->timer->TimerText()->Set(TimeHelperS::MMSS(float(levelAsset.allowedTime)));
-    timeUp = trick->timer->timerEvent.Add([this](UITimerEventEnum event) {
-        if (event == UITimerEventEnum::Stopped) End();
-    });
 }
 
-void GameModeFreestyle::StartFreestyle() {
-    GameModeArena::StartFreestyle();
+void GameModeFreestyle::OnGo(Run& run) {
+    GameModeArena::OnGo(run);
     Delay(0.5f, [] {
         if (auto* controls = UIButtonDrive::Instance()) controls->Hud().SetVisible(DriveControl::Respawn, true);
     });
-    trick->timer->StartTimer(levelAsset.allowedTime, false);
-    ReplaySession::BeginRun("Freestyle", false);
     if (championshipResults) ReplaySession::SetChampionship(&*championshipResults);
-}
-
-void GameModeFreestyle::OnTruckWillReload(CarController& old) {
-    GameModeArena::OnTruckWillReload(old);
-    reloadTrickMachine = std::make_shared<TrickMachine>(old, 0.1f);  // its own ends with the old truck
-    reloadTrickMachine->CarryRunFrom(*old.trickController);
-}
-
-void GameModeFreestyle::OnTruckReloaded(CarController& fresh) {
-    GameModeArena::OnTruckReloaded(fresh);
-    if (const auto before = std::exchange(reloadTrickMachine, {})) fresh.trickController->CarryRunFrom(*before);
-    trick->ForceUpdate();
 }
 
 // ---- Its end
 
-static void StopDriving(CarController& truck) {
-    truck.inputController->DeInitialise(truck);
-    truck.AddController(std::make_shared<InputNone>());
-    UIButtonDrive::SetVisible(false);
+void GameModeFreestyle::OnOver(Run& run, End how) {
+    forfeit = how == End::GivenUp;
+    UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
     UIPause::ShowEndRun(false);
+    if (forfeit) return ShowResults();
+    run.Tricks()->timer->SetVisibility(false);
+    run.Tricks()->EndScore();
+    OpenPhotoScreen([this] { ShowResults(); }, {run.Tricks()});
 }
 
-void GameModeFreestyle::End() {
-    controller->trickController->StickTrick();
-    ReplaySession::FinishRun();
-    State = GameModeFreestyleState::Screenshot;
-    StopDriving(*controller);
-    trick->timer->SetVisibility(false);
-    trick->EndScore();
-    OpenPhotoScreen([this] { EndFreestyle(); }, {trick.Get()});
-}
+void GameModeFreestyle::ShowResults() {
+    results = Results::Shown;
+    run->Tricks()->SetVisibility(false);
 
-void GameModeFreestyle::EndRun() {
-    forfeit = true;
-    ReplaySession::Discard();
-    if (lights) lights->Stop();
-    StopDriving(*controller);
-    controller->trickController->CancelTrick();
-    controller->trickController->Disable();
-    EndFreestyle();
-}
-
-void GameModeFreestyle::EndFreestyle() {
-    if (std::exchange(State, AddingScore) == AddingScore) return;
-    timeUp.End();
-    trick->SetVisibility(false);
-
-    const TrickMachine& tricks = *controller->trickController;
+    const CarController& truck = run->Truck();
     const FreestyleResults event(championshipResults ? championshipResults->championship : 0, levelAsset.OID);
-    const FreestyleRanking ranking = RankFreestyle(levelAsset, competitors, player, forfeit ? 0 : tricks.Total, event);
+    const FreestyleRanking ranking =
+        RankFreestyle(levelAsset, competitors, player, forfeit ? 0 : truck.trickController->Total, event);
     if (!forfeit) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
-    const Winnings winnings = FreestyleWinnings(levelAsset, ranking.player, tricks.StuckTricks);
+    const Winnings winnings = FreestyleWinnings(levelAsset, ranking.player, truck.trickController->StuckTricks);
     endScreen->SetVisibility(true);
-    endScreen->ShowWinnings(winnings.money, winnings.sponsor, controller->damageController->Total(), "freestyle");
+    endScreen->ShowWinnings(winnings.money, winnings.sponsor, truck.damageController->Total(), "freestyle");
     endScreen->OnCheckRacePosition(int(ranking.playerPosition) + 1);
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
@@ -163,7 +123,7 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
     Database::SetFreestyleScore(ranking.player);
     if (ranking.playerPosition == 0 && allowUnlocking)
         levelUnlocked = UnlockPrizeLevel(levelAsset, championshipResults.has_value());
-    if (ranking.player.position == 1) CheckAchievementsOnFinish(controller->damageController->Total());
+    if (ranking.player.position == 1) CheckAchievementsOnFinish(run->Truck().damageController->Total());
     if (ranking.player.points > 1'000'000) Database::ReportAchievement("ONEMILLION");
     ReportScore("FREESTYLE_" + std::to_string(levelAsset.OID), ranking.player.points);
     if (championshipResults) {
@@ -178,19 +138,19 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
     GameModeArena::ManualUpdate(machine);
     // Not the press that closed the pause menu or the photo screen.
-    if (std::exchange(showedResults, State == AddingScore && !UIPause::IsPaused()) && PlayerActions::Select.IsDown())
-        Continue();
+    const bool shown = results == Results::Shown && !UIPause::IsPaused();
+    if (std::exchange(resultsBefore, shown) && PlayerActions::Select.IsDown()) Continue();
 }
 
 void GameModeFreestyle::Continue() {
-    if (State != AddingScore || std::exchange(continued, true)) return;
+    if (results != Results::Shown) return;
+    results = Results::Left;
     SoundManager::Play("TAP");
     LeaveResults(*this, *endScreen, levelUnlocked);
 }
 
 Task<> GameModeFreestyle::Close(GameModeMachine& machine, std::shared_ptr<GameModeBase> next) {
     if (endScreen) endScreen->Finish();
-    timeUp.End();
     co_await GameModeArena::Close(machine, std::move(next));
     ReportScore("TOTAL_FREESTYLE", int64_t(Database::GetTotalFreestylePoints()));
 }

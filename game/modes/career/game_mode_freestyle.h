@@ -10,7 +10,6 @@
 
 namespace game {
 
-class TrickMachine;
 class UIEndScreen;
 
 // Scores tricks in an arena until its time is over, against eleven others who are judged by lot. Then a photo, the
@@ -24,30 +23,27 @@ public:
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
     void ManualUpdate(GameModeMachine&) override;
 
-    void OnTruckWillReload(CarController& old) override;
-    void OnTruckReloaded(CarController& fresh) override;
+    void OnCountdown(Run&) override;
+    void OnGo(Run&) override;
+    void OnOver(Run&, End) override;
 
 private:
-    // In the order of a run.
-    void LevelLoaded(Level&) override;
-    void BeginFreestyle() override;
-    void StartFreestyle() override;
-    void End();
-    void EndRun() override;
-    void EndFreestyle();
+    RunRules Rules() const override { return Rules::Freestyle(levelAsset); }
+    std::shared_ptr<GameModeBase> Restarted() const override;
+    void OnLevel(Level&) override;
+
+    void ShowResults();
     void Record(const FreestyleRanking&);
     void Continue();
-    std::shared_ptr<GameModeBase> Restarted() const override;
 
     std::optional<ChampionshipResults> championshipResults;
     std::vector<TruckAsset*> competitors;  // the player's truck is among them
     const bool allowUnlocking, firstEvent = false;
-    bool forfeit = false, showedResults = false, continued = false;
+    enum class Results { None, Shown, Left } results = Results::None;
+    bool forfeit = false, resultsBefore = false;  // the second: in the last frame
     std::optional<int> levelUnlocked;
 
     engine::Ref<UIEndScreen> endScreen;
-    engine::Subscription timeUp;
-    std::shared_ptr<TrickMachine> reloadTrickMachine;
 };
 
 }  // namespace game

@@ -10,13 +10,13 @@ class GameModePractice final : public GameModeArena {
 public:
     GameModePractice(int level, bool enableWheelDamage, bool cameraPan);  // the pan plays either way
 
-    void OnTruckReloaded(CarController& fresh) override;  // it starts anew, with the look round
+    void OnReady(Run&) override;
+    void OnNewTruck(Run&) override;  // it starts anew, with the look round
+    void OnOver(Run&, End) override { BackToMenu(); }
 
 private:
-    void TruckLoaded(CarController&) override;
-    void BeginFreestyle() override;
+    RunRules Rules() const override { return Rules::Practice(); }
     std::shared_ptr<GameModeBase> Restarted() const override;
-    void EndRun() override { BackToMenu(); }
 
     const bool enableWheelDamage;
 };

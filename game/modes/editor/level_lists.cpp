@@ -53,6 +53,16 @@ void BrowseLevelsToPlay() {
 
 }  // namespace
 
+void ReopenPendingLevel() {
+    using Panel = CommunityLevelPlayController;
+    const LevelPtr level = std::exchange(Panel::PendingGamemodeSelect, nullptr);
+    const std::string message = std::exchange(Panel::PendingGamemodeMessage, "");
+    if (!level) return;
+    if (LocalLevels::IsLocal(*level)) ChooseMode(level);
+    else Panel::InitializeGamemodeMenu(level, &BrowseLevelsToPlay);
+    if (!message.empty()) DialogUtil::ShowInfoDialog(LanguageKey::Raw(message));
+}
+
 void ChooseLevelToEdit() {
     const auto own = LocalLevels::All();
     if (own.empty() && !HasBackend()) return ChooseTemplate();

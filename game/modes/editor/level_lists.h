@@ -7,6 +7,7 @@ namespace KRB::RuntimeEditor::LevelLists {
 
 void ChooseLevelToEdit();  // one of the player's, or a new one
 void ChooseTemplate();
-void ChooseLevelToPlay();  // and then one of its game modes
+void ChooseLevelToPlay();   // and then one of its game modes
+void ReopenPendingLevel();  // to choose another mode, if the last could not be played
 
 }  // namespace KRB::RuntimeEditor::LevelLists

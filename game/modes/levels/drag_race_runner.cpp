@@ -1,167 +1,173 @@
 #include "game/modes/levels/drag_race_runner.h"
 
-#include <algorithm>
-
-#include "engine/physics/body.h"
-#include "engine/physics/contact.h"
-#include "engine/scene/transform.h"
+#include "engine/core/random.h"
 #include "engine/types/type.h"
-#include "game/driving/hud/drag/drag_display.h"
-#include "game/driving/hud/drag/splits.h"
-#include "game/driving/hud/drive_controls.h"
-#include "game/driving/input/ai_input.h"
-#include "game/driving/input/touch_input.h"
-#include "game/driving/racingline/checkpoints.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/data/store/championships.h"
+#include "game/data/store/trucks.h"
 #include "game/framework/localization/clock_texts.h"
+#include "game/levels/objects/course/mode_options.h"
 #include "game/modes/levels/dragrace_data.h"
 #include "game/online/levels/published_level.h"
 #include "game/replay/ghost/replay_ghost.h"
-#include "game/replay/session/replay_session.h"
+#include "game/run/player_truck.h"
+#include "game/screens/levels/community_level_play_controller.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-constexpr float kLeadInterval = 0.3f;
-constexpr float kGentlestOpponent = 0.85f, kHardestOpponent = 1.3f;  // shares of its power
-
 struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
     explicit LaneChoice(Ref<RacingLineData> lane) : lane(std::move(lane)) {}
     Ref<RacingLineData> lane;
 };
 
-// On a body of a truck: tells of the loose props that it meets.
-class PropHitReporter final : public Behaviour {
-public:
-    std::function<void(const Body&)> report;
+constexpr int kSlowest = 60;  // seconds: who takes longer has not finished
 
-    void OnCollisionEnter(const Collision& hit) override {
-        if (hit.otherBody && !hit.otherBody->Kinematic() && hit.otherBody->Get<RuntimeEntityBase>(Where::Above))
-            report(*hit.otherBody);
-    }
-    static void Describe(Type<PropHitReporter>& t) { t.Name("KRB.RuntimeEditor.PropHitReporter").Base<Behaviour>(); }
-};
+// What computers take at best, and how long a race may last.
+LevelAsset DescribeLane(const RacingLineData& lane) {
+    LevelAsset level;
+    level.allowedTime = kSlowest;
+    const std::vector<float> least = lane.GetMinSplits();
+    std::copy_n(least.begin(), std::min(least.size(), level.minSplit.size()), level.minSplit.begin());
+    return level;
+}
+
+Heat::Lane LaneOf(const RacingLineData& lane) {
+    return {RunPlace::Pose::On(lane.GetTransform()), lane.RacingLine(), lane.TrackLength()};
+}
 
 }  // namespace
 
+// ---- Which lane
+
 std::vector<GameModeRunnerBase::PlayMode> DragRaceGameModeRunner::GetPlayModes() const {
+    const DragraceData& race = *Get<DragraceData>();
     std::vector<PlayMode> modes;
-    for (const auto& lane : Get<DragraceData>()->m_racingDatas)
+    for (const auto& lane : race.m_racingDatas)
         modes.push_back({GamemodeTag(), LanguageKey("run_drag_lane", "{0}: Lane {1}").With(ModeName(), lane->LineNumber),
-                         Mode().GameModeEnabled() && lane->DragLineCreated(), std::make_shared<LaneChoice>(lane)});
+                         Mode().GameModeEnabled() && race.ConditionAmountCallback() == 2,
+                         std::make_shared<LaneChoice>(lane)});
     return modes;
 }
 
+static int ChosenLane(const std::string& tag) {
+    const ModeOptionsData* const chosen = ModeOptionsCache::GetPersistentData(tag);
+    const bool left = !chosen || chosen->GetProperty("DragModeOptionOne", true);
+    return left ? 0 : chosen->GetProperty("DragModeOptiontwo", false) ? 1 : -1;
+}
+
 void DragRaceGameModeRunner::OnInitialize() {
-    const auto* choice = dynamic_cast<const LaneChoice*>(parameters.get());
-    lane_ = choice ? choice->lane.Get() : Get<DragraceData>()->SetSpawnPoint();
-    if (!lane_ || !lane_->RacingLine()) throw Error("The drag race of this level has no racing line.");
-}
-
-void DragRaceGameModeRunner::OnSetUp() {
+    const DragraceData& race = *Get<DragraceData>();
+    if (race.ConditionAmountCallback() < 2) {
+        constexpr const char* kWhy =
+            "This level does not have a both Drag Race Line, Please add both in Editor to play this mode.";
+        CommunityLevelPlayController::PendingGamemodeSelect = publishedLevel;
+        CommunityLevelPlayController::PendingGamemodeMessage = kWhy;
+        throw Error(kWhy);
+    }
+    const auto* const choice = dynamic_cast<const LaneChoice*>(parameters.get());
+    lane_ = choice ? choice->lane.Get() : race.SetSpawnPoint(ChosenLane(GamemodeTag()));
+    level_ = DescribeLane(*lane_);
     if (publishedLevel && !publishedLevel->Id().empty()) Rivals::Prefetch({{}, publishedLevel->Id(), RecordedMode()});
-    playerTime = opponentTime = std::nullopt;
-    propsHit_.clear();
-    lane_->RacingLine()->ResetRun();
-    if (lane_->pairedRacingLine->RacingLine()) AddOpponent(*lane_->pairedRacingLine);
-
-    display_ = &CreateDisplay<UIDrag>("ui_drag");
-    display_->Reset();
-    display_->SetVisibility(false);
-    if (!Get<DragraceData>()->CollisionPenaltyToggle) return;
-    for (Body* body : truck->GetAll<Body>(Where::Below))
-        body->GetObject().Add<PropHitReporter>().report = [this](const Body& prop) { OnPropHit(prop); };
 }
 
-void DragRaceGameModeRunner::AddOpponent(RacingLineData& lane) {
-    constexpr float kLeast = RacingLineData::MIN_DIFFICULTY, kMost = RacingLineData::MAX_DIFFICULTY;
-    const float hardness = (lane_->GetDifficulty(lane.TrackLength()) - kLeast) / (kMost - kLeast);
-    opponent_ = CreateOpponents({&lane.GetTransform()}, Lerp(kGentlestOpponent, kHardestOpponent, hardness)).at(0);
-    lane.RacingLine()->ResetRun();
-    const auto computer = std::make_shared<InputAIStateMachine>();
-    opponent_->AddController(computer);
-    computer->Initialise(*opponent_, *lane.RacingLine(), *lane_->RacingLine(), lane.TrackLength());
+// Computers on a longer line are stronger, and so are those who meet a player that wins.
+RunRules DragRaceGameModeRunner::Rules() const {
+    return Rules::PlayersDrag(lane_ ? lane_->GetDifficulty(lane_->pairedRacingLine->TrackLength()) : 1);
 }
 
-void DragRaceGameModeRunner::OnGo() {
-    RacingLine& line = *lane_->RacingLine();
-    driver->Initialise(*truck, line, lane_->TrackLength());
-    display_->splitMenu->SetVisibility(true);
-    display_->gadgetMenu->SetVisibility(true);
-    display_->ShowGadget();
-    display_->dragSplits->Begin(Time::Now());
-    display_->dragSplits->allowSplitUpdate = true;
-    KRBRacingLine::CheckpointSetup(
-        line, *truck, [this, &line](int node) { OnPlayerGate(line.nodes[std::size_t(node)]); }, float(Time::Now()));
-    if (!opponent_) return;
+// ---- The event
 
-    RacingLine& other = *lane_->pairedRacingLine->RacingLine();
-    opponent_->inputController->isInit = true;
-    const auto reached = [this, &other](int node) {
-        if (!other.nodes[std::size_t(node)].isFinishLine) return;
-        opponentTime = display_->dragSplits->TimeSinceStart();
-        opponent_->AIStateController()->OnCompleteRace();
-    };
-    KRBRacingLine::CheckpointSetup(other, *opponent_, reached, float(Time::Now()));
+void DragRaceGameModeRunner::Begin(bool showLevel) {
+    auto opponents = Database::Trucks(kEntrants - 1, false, &ProfileTruck());
+    Database::SetDifficultiesDrag(opponents);
+    rounds_.clear();
+    driven_ = 0;
+    knockout_ = std::make_shared<Knockout>(*this, Fixture(Fixture::CreateEntrants(opponents, ProfileTruck()), 0, 0, true),
+                                           level_, ProfileTruck());
+    playing_ = Play(showLevel);
 }
 
-void DragRaceGameModeRunner::OnRecording() {
-    ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
-    ReplayGhost::SetClock([panel = display_->dragSplits] { return panel ? panel->TimeSinceStart() : NAN; });
+Task<> DragRaceGameModeRunner::Play(bool showLevel) {
+    co_await knockout_->Play(showLevel);
+    ShowResult(JudgeEvent());
+}
+
+GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
+    const Fixture& fixture = knockout_->fixture;
+    const int place = fixture.FindOverallPosition(ProfileTruck().OID);
+    const auto* const best = fixture.FindBestResult(ProfileTruck().OID);
+    Result result{place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_finished", "FINISHED"),
+                  LanguageKey("run_drag_place", "Place {0} of {1}").With(place, kEntrants)};
+    result.seconds = driven_;
+    if (!best) return result;
+    result.message = LanguageKey("run_drag_best", "Place {0} of {1}\nBest time: {2}")
+                         .With(place, kEntrants, TimeHelperS::MSSmm(best->Total()));
+    result.score = int(best->Total() * 1000);  // cut off, as on the display
+    return result;
+}
+
+void DragRaceGameModeRunner::OnUpdate() {
+    if (knockout_) knockout_->ManualUpdate();
 }
 
 void DragRaceGameModeRunner::OnPhysics() {
-    if (CurrentPhase() == Phase::Running) display_->dragSplits->ManualFixedUpdate();
-}
-
-void DragRaceGameModeRunner::OnPlayerGate(const TrackNode& node) {
-    display_->dragSplits->CheckpointReached(node);
-    if (node.isFinishLine) playerTime = display_->dragSplits->RaceTime();
-}
-
-void DragRaceGameModeRunner::OnPropHit(const Body& prop) {
-    if (CurrentPhase() != Phase::Running || playerTime || std::ranges::count(propsHit_, &prop)) return;
-    propsHit_.push_back(&prop);
-    display_->dragSplits->timePenalty += Get<DragraceData>()->m_collisionPenaltySeconds;
-    display_->DisplayPenalty("+" + TimeHelperS::SmmmDot(display_->dragSplits->timePenalty));
-}
-
-void DragRaceGameModeRunner::OnRun() {
-    // While a penalty runs out, the other may still win.
-    if (playerTime && (!opponent_ || opponentTime || display_->dragSplits->TimeSinceStart() > *playerTime)) return Judge();
-    if (!opponent_ || !Time::Reached(nextLead_)) return;
-    nextLead_ = Time::Now() + kLeadInterval;
-    truck->ManualSlowUpdate();
-    display_->dragSplits->Positions(driver->trackPercentage, opponent_->inputController->trackPercentage,
-                                    lane_->TrackLength());
-    display_->dragSplits->UpdateLead();
-}
-
-void DragRaceGameModeRunner::Judge() {
-    const std::string time = TimeHelperS::MSSmm(*playerTime);
-    const int ms = int(*playerTime * 1000);  // cut off, as on the display
-    const bool lost = opponentTime && *opponentTime < *playerTime;
-    ReplaySession::SetResult(opponent_ ? 1 + lost : 0, opponent_ ? 2 : 1, *playerTime, false);
-    if (lost)
-        return Finish(
-            {"run_lost", "YOU LOSE"},
-            LanguageKey("run_drag_times", "Time: {0}\nOpponent: {1}").With(time, TimeHelperS::MSSmm(*opponentTime)), ms);
-    if (opponent_) lane_->IncreaseSetDifficulty();
-    Finish(opponent_ ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_finished", "FINISHED"),
-           LanguageKey("run_drag_time", "Time: {0}").With(time), ms);
-}
-
-void DragRaceGameModeRunner::Respawn() {
-    const auto& point = lane_->RacingLine()->GetClosestRespawnPoint(truck->GetTransform().Position());
-    truck->Respawn(point.position, Quat::Look(point.forward), false);
+    if (knockout_) knockout_->ManualFixedUpdate();
 }
 
 void DragRaceGameModeRunner::OnTearDown() {
-    KRBRacingLine::CheckpointBehaviour::DestroyAll();
-    if (opponent_) opponent_->inputController->DeInitialise(*opponent_);
-    opponent_ = nullptr;
+    playing_.Stop();
+    knockout_.reset();
+    Generator::UI::ClearAllFromType(kDragScreens);
+}
+
+// ---- From race to race
+
+Task<> DragRaceGameModeRunner::ResetLevel() {
+    if (!knockout_->heat) return {};
+    knockout_->heat.reset();
+    OnRestartGamemode.Raise();
+    return {};
+}
+
+Heat::Setting DragRaceGameModeRunner::NextHeat(const Fixture::Pair&, bool look) {
+    const DragraceData& race = *Get<DragraceData>();
+    RunRules rules = Rules();
+    if (IsTestDrive()) rules.replay.clear();
+    return {.rules = rules,
+            .place = PlaceToRun(look),
+            .player = LaneOf(*lane_),
+            .competitor = LaneOf(*lane_->pairedRacingLine),
+            .level = level_,
+            .bestTime = knockout_->fixture.FindBestResult(ProfileTruck().OID)
+                            ? knockout_->fixture.FindBestResult(ProfileTruck().OID)->Total()
+                            : 0,
+            .penalty = race.CollisionPenaltyToggle ? race.m_collisionPenaltySeconds : 0,
+            .onGo = [this] { OnGo(knockout_->heat->Race()); },
+            .onMenu = [this](PauseMenuAction action) { OnMenu(knockout_->heat->Race(), action); },
+            .onOver = {}};
+}
+
+Task<bool> DragRaceGameModeRunner::ShowHeat(Heat& heat, bool mayRetry) {
+    driven_ += heat.Race().Seconds();
+    return ShowHeatPanel(heat.Result(), mayRetry);
+}
+
+Task<> DragRaceGameModeRunner::ShowQualifying(const Fixture& fixture) {
+    return ShowQualifyingPanel(QualifyingOf(fixture, ProfileTruck().OID, 8));
+}
+
+void DragRaceGameModeRunner::OnRoundClosed(const Fixture& fixture) {
+    std::vector<int>& round = rounds_.emplace_back();
+    for (const Fixture::Entrant& entrant : fixture.RoundEntrants()) round.push_back(entrant.truck);
+}
+
+Task<> DragRaceGameModeRunner::ShowBracket() { return ShowBracketPanel(rounds_, ProfileTruck().OID); }
+
+void DragRaceGameModeRunner::OnJudged(bool goesOn) {
+    goesOn ? lane_->IncreaseSetDifficulty() : lane_->SetDefaultDifficulty();
 }
 
 void DragRaceGameModeRunner::Describe(Type<DragRaceGameModeRunner>& t) {

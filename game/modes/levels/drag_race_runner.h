@@ -1,48 +1,48 @@
 #pragma once
 
-#include <optional>
-
+#include "game/data/records/level_asset.h"
 #include "game/levels/racingline/racing_line_data.h"
+#include "game/modes/levels/drag_screens.h"
 #include "game/modes/levels/game_mode_runner_base.h"
+#include "game/run/drag/knockout.h"
 
 namespace game {
 
-class UIDrag;
-
-// The player takes one lane, and the computer the other, if that has a line. Without parameters the lane is drawn.
-class DragRaceGameModeRunner final : public GameModeRunnerBase {
+// A drag event on the two lanes of a level, as in the career: a race to qualify among twelve, then a knockout of eight. Without
+// parameters the player has chosen his lane before, or it is drawn.
+class DragRaceGameModeRunner final : public GameModeRunnerBase, public Knockout::Host {
 public:
     std::vector<PlayMode> GetPlayModes() const override;  // one for each lane
-    std::string RecordedMode() const override { return "Drag"; }
-    void Respawn() override;
-    bool CanReloadTruck() const override { return false; }  // the referee follows this one
+    const Heat* CurrentHeat() const { return knockout_ && knockout_->heat ? &*knockout_->heat : nullptr; }
 
-    // Seconds, once that truck has finished. The player's has his penalties in it.
-    std::optional<float> playerTime, opponentTime;
-
+    void OnUpdate() override;
     void OnPhysics() override;
     static void Describe(engine::Type<DragRaceGameModeRunner>&);
 
 private:
     const engine::Transform& StartPlace() const override { return lane_->GetTransform(); }
-    bool IsRace() const override { return true; }
+    RunRules Rules() const override;
+    const Run* CurrentRun() const override { return CurrentHeat() ? &CurrentHeat()->Race() : nullptr; }
     void OnInitialize() override;
-    void OnSetUp() override;
-    void OnGo() override;
-    void OnRecording() override;
-    void OnRun() override;
+    void Begin(bool showLevel) override;
     void OnTearDown() override;
+    engine::Task<> Play(bool showLevel);
+    Result JudgeEvent() const;
 
-    void AddOpponent(RacingLineData& lane);
-    void OnPlayerGate(const TrackNode&);
-    void OnPropHit(const engine::Body&);
-    void Judge();
+    engine::Task<> ResetLevel() override;
+    Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;
+    engine::Task<bool> ShowHeat(Heat&, bool mayRetry) override;
+    engine::Task<> ShowQualifying(const Fixture&) override;
+    engine::Task<> ShowBracket() override;
+    void OnRoundClosed(const Fixture&) override;
+    void OnJudged(bool goesOn) override;
 
     Ref<RacingLineData> lane_;
-    Ref<CarController> opponent_;
-    Ref<UIDrag> display_;
-    std::vector<const engine::Body*> propsHit_;
-    double nextLead_ = 0;
+    LevelAsset level_;  // what the career knows of an arena, from the lanes
+    std::shared_ptr<Knockout> knockout_;
+    std::vector<std::vector<int>> rounds_;  // who has come into each, from the quarter final on
+    double driven_ = 0;                     // seconds
+    engine::Task<> playing_;
 };
 
 }  // namespace game

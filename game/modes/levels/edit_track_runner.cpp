@@ -18,14 +18,15 @@ void EditTrackModeRunner::RecordTrack(RacingLineData& lane) {
     Find::First<KRB::RuntimeEditor::PlayModeButtonHelper>(Inactive::Include)->Play(*this, {GamemodeTag(), ModeName(), true});
 }
 
-void EditTrackModeRunner::OnGo() {
-    lane_->splineRecorder->StartRecording(truck->GetTransform());
+void EditTrackModeRunner::OnGo(Run& run) {
+    GameModeRunnerBase::OnGo(run);
+    lane_->splineRecorder->StartRecording(run.Truck().GetTransform());
     m_display->GetObject().SetActive(true);
     shownDistance_ = -1;
     finishWanted_ = false;
 }
 
-void EditTrackModeRunner::OnRun() {
+void EditTrackModeRunner::OnRun(Run&) {
     SplineRecorder& recorder = *lane_->splineRecorder;
     if (recorder.IsValid() && !GameModeMachine::IsPaused() &&
         (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadB))) {

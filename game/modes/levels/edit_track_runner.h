@@ -21,13 +21,14 @@ public:
     GameModeData& Mode() const override { return *m_mode; }
     std::vector<PlayMode> GetPlayModes() const override { return {}; }
 
+    void OnGo(Run&) override;
+    void OnRun(Run&) override;
+
     static void Describe(engine::Type<EditTrackModeRunner>&);
 
 private:
     const engine::Transform& StartPlace() const override { return lane_->GetTransform(); }
-    bool HasCeremony() const override { return false; }
-    void OnGo() override;
-    void OnRun() override;
+    RunRules Rules() const override { return Rules::Recording(); }
     void OnTearDown() override;
 
     Ref<RacingLineData> lane_;

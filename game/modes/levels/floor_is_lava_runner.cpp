@@ -4,13 +4,11 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/part.h"
 #include "game/driving/hud/signs.h"
-#include "game/driving/input/touch_input.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/objects/course/lava.h"
-#include "game/run/player_truck.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
@@ -28,64 +26,74 @@ const Transform& FloorIsLavaGameModeRunner::StartPlace() const {
     return Get<FloorIsLavaData>()->startPosition->GetTransform();
 }
 
-void FloorIsLavaGameModeRunner::OnSetUp() {
+RunRules FloorIsLavaGameModeRunner::Rules() const {
+    RunRules rules = GameModeRunnerBase::Rules();
+    rules.seconds = Get<FloorIsLavaData>()->TimeLimit();
+    return rules;
+}
+
+void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     const FloorIsLavaData& course = *Get<FloorIsLavaData>();
     course.lava->SetEnabled(false);  // it rises from the start on
     checkpoint_ = nullptr;
     clean_ = true;
     stars_ = 0;
 
-    display_ = &CreateDisplay<UIPointToPoint>("ui_point_to_point");
+    display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
     display_->objective1Text->Set(Language::GetTranslation({"run_goal_finish", "Reach the finish"}));
     display_->objective2Text->Set(Language::GetTranslation(
         LanguageKey("run_goal_time", "Within {0}").With(TimeHelperS::MMSS(float(course.TwoStarsTimeLimit())))));
     display_->objective3Text->Set(Language::GetTranslation({"run_goal_clean", "Without a restart"}));
-    PrepareClock(*display_->timer, course.TimeLimit(),
-                 [this] { Finish({"run_time_up", "TIME UP"}, {"run_not_finished", "You did not reach the finish."}); });
+    run.ShowClock(*display_->timer);
 }
 
-void FloorIsLavaGameModeRunner::OnGo() {
-    startedAt_ = Time::Now();
+void FloorIsLavaGameModeRunner::OnGo(Run& run) {
+    GameModeRunnerBase::OnGo(run);
     Get<FloorIsLavaData>()->lava->SetEnabled(true);
-    triggers_.push_back(FinishTrigger::OnHit.Add([this](Collider& by) {
-        if (IsPlayer(by)) OnFinishLine();
+    triggers_.push_back(FinishTrigger::OnHit.Add([this, &run](Collider& by) {
+        if (IsPlayer(by)) run.Finish();
     }));
     triggers_.push_back(CheckpointTrigger::OnHit.Add([this](Transform& checkpoint, Collider& by) {
         if (IsPlayer(by)) checkpoint_ = &checkpoint;
     }));
-    triggers_.push_back(RestartTrigger::OnHit.Add([this](RestartTriggerBehaviour what) {
-        if (CurrentPhase() == Phase::Running && sendingBack_.Done()) sendingBack_ = SendBack(what);
+    triggers_.push_back(RestartTrigger::OnHit.Add([this, &run](RestartTriggerBehaviour what) {
+        if (run.Running() && sendingBack_.Done()) sendingBack_ = SendBack(what);
     }));
 }
 
 bool FloorIsLavaGameModeRunner::IsPlayer(const Collider& collider) const {
-    return CurrentPhase() == Phase::Running && sendingBack_.Done() && TruckOf(collider) == truck.Get();
+    return run->Running() && sendingBack_.Done() && TruckOf(collider) == &run->Truck();
 }
 
 Task<> FloorIsLavaGameModeRunner::SendBack(RestartTriggerBehaviour what) {
-    driver->AllowInput = false;
+    run->Hold(true);
     if (what != RestartTriggerBehaviour::Nothing) co_await GameSeconds(kStuckSeconds);
-    if (CurrentPhase() != Phase::Running) co_return;
-    Respawn();
-    driver->AllowInput = true;
+    if (!run->Running()) co_return;
+    run->Hold(false);
+    run->Respawn();
     co_await GameSeconds(0.2);  // contacts of the old place are still being reported
 }
 
-void FloorIsLavaGameModeRunner::Respawn() {
-    clean_ = false;
-    const Transform& place = checkpoint_ ? *checkpoint_ : StartPlace();
-    truck->MoveToGround(place.Position(), Heading(place));
+std::optional<RunPlace::Pose> FloorIsLavaGameModeRunner::RespawnPlace(Run&) {
+    return RunPlace::Pose::On(checkpoint_ ? *checkpoint_ : StartPlace());
 }
 
-void FloorIsLavaGameModeRunner::OnFinishLine() {
-    const float seconds = float(Time::Now() - startedAt_);
+void FloorIsLavaGameModeRunner::OnRespawned(Run& run) {
+    clean_ = false;
+    if (const auto trigger = Get<FloorIsLavaData>()->lava->Trigger)
+        for (const Body* body : run.Truck().GetAll<Body>(Where::Below)) trigger->RestoreDamping(*body);
+}
+
+GameModeRunnerBase::Result FloorIsLavaGameModeRunner::Judge(Run& run, End how) {
+    if (how != End::Finished) return {{"run_time_up", "TIME UP"}, {"run_not_finished", "You did not reach the finish."}};
+    const float seconds = float(run.Seconds());
     const bool inTime = seconds <= float(Get<FloorIsLavaData>()->TwoStarsTimeLimit());
     for (const auto& [star, earned] :
          {std::pair(display_->star1, true), {display_->star2, inTime}, {display_->star3, clean_}})
         if (earned) star->SetColour(kEarned), stars_++;
-    Finish({"run_finished", "FINISHED"},
-           LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_),
-           int(seconds * 1000));
+    return {{"run_finished", "FINISHED"},
+            LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_),
+            int(seconds * 1000)};
 }
 
 void FloorIsLavaGameModeRunner::OnTearDown() {

@@ -12,27 +12,28 @@ enum class RestartTriggerBehaviour;
 class FloorIsLavaGameModeRunner final : public GameModeRunnerBase {
 public:
     std::vector<PlayMode> GetPlayModes() const override;
-    void Respawn() override;
     int Stars() const { return stars_; }
+
+    void OnReady(Run&) override;
+    void OnGo(Run&) override;
+    std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
+    void OnRespawned(Run&) override;
 
     static void Describe(engine::Type<FloorIsLavaGameModeRunner>&);
 
 private:
     const engine::Transform& StartPlace() const override;
-    bool IsRace() const override { return true; }
-    void OnSetUp() override;
-    void OnGo() override;
+    RunRules Rules() const override;
+    Result Judge(Run&, End) override;
     void OnTearDown() override;
 
     bool IsPlayer(const engine::Collider&) const;
-    void OnFinishLine();
     engine::Task<> SendBack(RestartTriggerBehaviour);
 
     Ref<UIPointToPoint> display_;
     Ref<engine::Transform> checkpoint_;
     std::vector<engine::Subscription> triggers_;
     engine::Task<> sendingBack_;
-    double startedAt_ = 0;
     bool clean_ = true;
     int stars_ = 0;
 };

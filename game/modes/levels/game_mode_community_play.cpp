@@ -15,6 +15,7 @@
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/connection.h"
 #include "game/replay/ghost/replay_ghost.h"
+#include "game/screens/levels/community_level_play_controller.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
 #include "game/shell/quality.h"
@@ -94,6 +95,7 @@ void GameModeCommunityPlay::StartRunner() {
     try {
         runner->Initialize(publishedLevel, gameModeParams);
     } catch (const std::exception&) {
+        if (CommunityLevelPlayController::PendingGamemodeSelect) return GoToMainMenu();  // which says why
         Fail(std::current_exception(), "Start '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
     }
 }

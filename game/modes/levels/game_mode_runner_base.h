@@ -6,35 +6,17 @@
 #include <vector>
 
 #include "engine/core/event.h"
-#include "game/driving/input/input_base.h"
 #include "game/levels/gamemodes/game_mode_data.h"
-#include "game/shell/game_mode_base.h"
-
-namespace KRB::OnlineLevelStore {
-class PublishedLevel;
-}
+#include "game/run/run.h"
 
 namespace game {
 
-class InputiPhone;
-class UILightSimple;
-class UITimerCountDown;
-class UITrick;
-enum class PauseMenuAction;
-
-// Brings a truck to a halt, and keeps it there.
-class InputPullUp final : public InputBase {
-    void Press(CarController&, Pedals& ofTruck) override;
-};
-
-// Plays a level of the editor in one game mode, in a test drive or for real. It lies beside the GameModeData of that mode.
-// The base leads through a run: the truck comes, cameras show the level, lights count down, the player drives, and a popup
-// tells him how it went. A mode adds its rules at these steps.
-class GameModeRunnerBase : public engine::Behaviour, public IRespawnMode {
+// Plays a level of the editor in one game mode, in a test drive or for real. It lies beside the GameModeData of that mode, and
+// leads through one `Run` after the other. A mode says what its rules are, adds displays in OnReady, and judges the end.
+class GameModeRunnerBase : public engine::Behaviour, public IRunMode {
 public:
     template <class T> using Ref = engine::Ref<T>;
     enum class CloseMode { EndRun, Restart, MainMenu };
-    enum class Phase { Idle, Showing, Countdown, Running, Over };
 
     struct IGameModeRunnerParameters {
         virtual ~IGameModeRunnerParameters() = default;
@@ -53,81 +35,62 @@ public:
     std::string GamemodeTag() const { return Mode().GamemodeTag(); }
     LanguageKey ModeName() const { return Mode().DisplayName(); }
     virtual std::vector<PlayMode> GetPlayModes() const;
-    virtual std::string RecordedMode() const;  // as replays name it: "Freestyle"
+    std::string RecordedMode() const { return Rules().replay; }  // as replays and boards name it
     void HideOtherModes() const;
 
     void Initialize(std::shared_ptr<PublishedLevel>, Parameters);  // without a level it is a test drive
     void Restart();
     void Stop();  // clears away all that it made, and tells nobody
-    Phase CurrentPhase() const { return phase_; }
+    Run::Phase CurrentPhase() const { return CurrentRun() ? CurrentRun()->CurrentPhase() : Run::Phase::Idle; }
 
     engine::Event<CloseMode> OnEndGamemode;  // the player leaves. Whoever started the run then stops it
     engine::Event<> OnRestartGamemode;       // between two runs: the level is to be put back
 
-    void Respawn() override;
-    bool CanReloadTruck() const override { return phase_ == Phase::Running; }
-    void OnTruckReloaded(CarController& fresh) override;
+    void OnGo(Run&) override;  // who overrides it calls it too
+    void OnOver(Run&, End) override;
+    void OnMenu(Run&, PauseMenuAction) override;
     void OnUpdate() override;
+    void OnDestroy() override { Stop(); }
 
     static void Describe(engine::Type<GameModeRunnerBase>&);
 
 protected:
+    struct Result {
+        LanguageKey title, message;
+        std::optional<int> score = {};  // points or ms; none: he failed
+        int bestCombo = 0;
+        double seconds = 0;  // that he has driven
+    };
+
+    virtual RunRules Rules() const { return Rules::PlayersLevel(GamemodeTag()); }
     virtual const engine::Transform& StartPlace() const = 0;
-    virtual bool HasCeremony() const { return true; }  // cameras and lights before the start
-    virtual bool HasStartLights() const { return HasCeremony(); }
+    virtual std::vector<RunPlace::Opponent> OpponentPlaces() const { return {}; }
     virtual bool IsMatchHost() const { return false; }  // it starts the level's scripts itself; else mods run beside it
+    virtual void OnInitialize() {}                      // not again at a restart. It throws if the level can't be played so
+    virtual Result Judge(Run&, End) { return {}; }
+    virtual void OnTearDown() {}  // displays and trucks go by themselves
 
-    virtual bool IsRace() const { return false; }  // time counts, and tricks don't
-
-    // In the order of a run.
-    virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
-    virtual void OnSetUp() {}       // the player's truck stands
-    virtual void OnGo() {}
-    virtual void OnRecording() {}  // never in a test drive
-    virtual void OnRun() {}        // each frame
-    virtual void OnTearDown() {}   // displays and trucks go by themselves
-
-    void Finish(LanguageKey title, LanguageKey message, std::optional<int> score = {});  // points or ms; none: he failed
+    // For modes of several runs.
+    virtual void Begin(bool showLevel);
+    virtual const Run* CurrentRun() const { return run ? &*run : nullptr; }
+    RunPlace PlaceToRun(bool showLevel) const;
+    void ShowResult(const Result&);
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel; }
 
-    template <class T> T& CreateDisplay(const char* name) {
-        return *CreateDisplayObject(name).template Get<T>();
-    }  // "ui_trick"
-    UITrick& CreateTrickDisplay();
-
-    // Other trucks than the player's, without drivers. Fewer than places, if the game has no more.
-    std::vector<Ref<CarController>> CreateOpponents(const std::vector<const engine::Transform*>& places, float power);
-    void PrepareClock(UITimerCountDown&, int seconds, std::function<void()> timeUp);  // it starts with the run
-
     std::shared_ptr<PublishedLevel> publishedLevel;
     Parameters parameters;
-    Ref<CarController> truck;
-    std::shared_ptr<InputiPhone> driver;
+    std::optional<Run> run;
 
 private:
-    engine::SceneObject& CreateDisplayObject(const char* name);
-    void SetUp(bool showLevel);
-    void SetUpTruck(CarController&);
-    void CountDown();
-    void Go();
     void StartMods();
-    void ShowResult(LanguageKey title, LanguageKey message);
-    engine::Task<> Watch(LanguageKey title, LanguageKey message);  // the replay; then the result is back
-    void ShowRankedResult(LanguageKey title, LanguageKey message, std::optional<int> score);
-    void OnPauseMenu(PauseMenuAction);
+    void ShowPlainResult(const Result&);
+    void ShowRankedResult(const Result&);
+    engine::Task<> BeginAgain();
 
-    Phase phase_ = Phase::Idle;
-    Ref<CameraFlight> flight_;
-    Ref<UILightSimple> lights_;
-    Ref<UITrick> tricks_;
-    Ref<UITimerCountDown> clock_;
     Ref<engine::SceneObject> result_;
-    int seconds_ = 0;
-    double wentAt_ = 0;
-    engine::Subscription pauseTapped_, timeUp_;
-    engine::Task<> restarting_, watching_;
-    engine::Task<> SetUpAgain();
+    engine::Task<> restarting_;
+    bool playing_ = false;
 };
 
 }  // namespace game

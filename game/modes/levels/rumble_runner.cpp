@@ -1,6 +1,7 @@
 #include "game/modes/levels/rumble_runner.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -9,34 +10,41 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/modes/levels/rumble_score.h"
+#include "game/run/player_truck.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr float kOpponentPower = 3.4f;
-
 const Transform& RumbleGameModeRunner::StartPlace() const { return *Get<RumbleData>()->spawns.front(); }
 
-void RumbleGameModeRunner::OnSetUp() {
-    trucks_ = {truck};
-    AddOpponents();
+std::vector<RunPlace::Opponent> RumbleGameModeRunner::OpponentPlaces() const {
+    std::vector<RunPlace::Opponent> places;
+    for (const auto& spawn : Get<RumbleData>()->spawns | std::views::take(Get<RumbleData>()->PlayerCount()))
+        places.push_back({RunPlace::Pose::On(*spawn)});
+    places.erase(places.begin());  // the player's
+    return places;
+}
+
+RunRules RumbleGameModeRunner::Rules() const {
+    RunRules rules = GameModeRunnerBase::Rules();
+    rules.seconds = Get<RumbleData>()->MatchDuration();
+    return rules;
+}
+
+void RumbleGameModeRunner::OnReady(Run& run) {
+    trucks_ = {&run.Truck()};
+    std::ranges::copy(run.Opponents(), std::back_inserter(trucks_));
     std::vector<CarController*> rows;
     for (const auto& each : trucks_) rows.push_back(each.Get()), scores_[each.Get()] = 0;
-    display_ = &CreateDisplay<UIRumbleScore>("ui_rumble");
+    display_ = &run.CreateDisplay<UIRumbleScore>("ui_rumble");
     display_->Initialise(rows, Get<RumbleData>()->m_rumbleZone.Get());
-    PrepareClock(*display_->timer, Get<RumbleData>()->MatchDuration(), [this] { OnTimeUp(); });
+    run.ShowClock(*display_->timer);
 }
 
-void RumbleGameModeRunner::AddOpponents() {
-    const RumbleData& match = *Get<RumbleData>();
-    std::vector<const Transform*> places;
-    for (int i = 1; i < match.PlayerCount(); i++) places.push_back(match.spawns[std::size_t(i)].Get());
-    for (const auto& opponent : CreateOpponents(places, kOpponentPower)) trucks_.push_back(opponent);
-}
-
-void RumbleGameModeRunner::OnGo() {
+void RumbleGameModeRunner::OnGo(Run& run) {
+    GameModeRunnerBase::OnGo(run);
     nextTargets_ = 0;
     for (std::size_t own = 1; own < trucks_.size(); own++) {
         auto others = trucks_;
@@ -49,12 +57,11 @@ void RumbleGameModeRunner::OnGo() {
         if (each->trickController)
             tricks_.push_back(each->trickController->OnTricking.Add([this](CarController& by, Trick&, float points) {
                 const RumbleZoneData& zone = *Get<RumbleData>()->m_rumbleZone;
-                if (CurrentPhase() == Phase::Running && zone.IsTruckInZone(by))
-                    scores_[&by] += points * zone.m_trickMultiplier;
+                if (this->run->Running() && zone.IsTruckInZone(by)) scores_[&by] += points * zone.m_trickMultiplier;
             }));
 }
 
-void RumbleGameModeRunner::OnRun() {
+void RumbleGameModeRunner::OnRun(Run&) {
     const RumbleZoneData& zone = *Get<RumbleData>()->m_rumbleZone;
     zone.m_trucksInZone.ForEach([&](CarController& inside) { scores_[&inside] += zone.m_pointsPerSecond * Time::Delta(); });
     if (Time::Reached(nextTargets_)) ChooseTargets();
@@ -68,14 +75,15 @@ void RumbleGameModeRunner::ChooseTargets() {
     for (const auto& computer : drivers_) computer->SwitchTarget();
 }
 
-void RumbleGameModeRunner::OnTimeUp() {
-    for (std::size_t own = 1; own < trucks_.size(); own++) trucks_[own]->AddController(std::make_shared<InputNone>());
-    const float own = ScoreOf(*truck);
+GameModeRunnerBase::Result RumbleGameModeRunner::Judge(Run& run, End) {
+    for (const auto& opponent : run.Opponents()) opponent->AddController(std::make_shared<InputPullUp>());
+    display_->ShowFinalResults();
+    const float own = ScoreOf(run.Truck());
     const int place = 1 + int(std::ranges::count_if(scores_, [own](const auto& other) { return other.second > own; }));
-    Finish(place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_time_up", "TIME UP"),
-           LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.")
-               .With(place, int(trucks_.size()), RoundToInt(own)),
-           RoundToInt(own));
+    return {place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_time_up", "TIME UP"),
+            LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.")
+                .With(place, int(trucks_.size()), RoundToInt(own)),
+            RoundToInt(own)};
 }
 
 void RumbleGameModeRunner::OnTearDown() {

@@ -12,21 +12,22 @@ class UIRumbleScore;
 // The player and some computers earn points while they are in the zone, and more for tricks there.
 class RumbleGameModeRunner final : public GameModeRunnerBase {
 public:
-    bool CanReloadTruck() const override { return false; }  // scores are kept by truck
     float ScoreOf(const CarController& truck) const { return scores_.at(&truck); }
+
+    void OnReady(Run&) override;
+    void OnGo(Run&) override;
+    void OnRun(Run&) override;
 
     static void Describe(engine::Type<RumbleGameModeRunner>&);
 
 private:
     const engine::Transform& StartPlace() const override;
-    void OnSetUp() override;
-    void OnGo() override;
-    void OnRun() override;
+    std::vector<RunPlace::Opponent> OpponentPlaces() const override;
+    RunRules Rules() const override;
+    Result Judge(Run&, End) override;
     void OnTearDown() override;
 
-    void AddOpponents();
     void ChooseTargets();
-    void OnTimeUp();
 
     std::vector<Ref<CarController>> trucks_;  // the player's first
     std::vector<std::shared_ptr<InputAIRumble>> drivers_;

@@ -11,6 +11,7 @@
 #include "game/editor/entity_data/material_cache.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/qa/snagwire.h"
+#include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/showroom.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
@@ -90,6 +91,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     liveriesChanged = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
     ReplayLibraryDialog::Create();
+    KRB::RuntimeEditor::LevelLists::ReopenPendingLevel();
     Snagwire::Goal("Launch the app — it reaches the Main Menu", "The game starts in its main menu", "Start the game")
         .IsTrue(isOpen, "The menu did not open");
 }

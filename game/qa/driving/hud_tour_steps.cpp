@@ -56,7 +56,7 @@ Task<> ShowResults(std::vector<std::string> words) {
     if (place < 1 || place > 6) throw ArgumentError("Say the player's place, 1 to 6");
     if (!Database::profile) Database::profile.emplace();
     UITrick::SetVisible(false);
-    Generator::UI::ClearAllFromType("TestDrive");
+    Generator::UI::ClearAllFromType("Run");
     auto& screen = Create<UIEndScreen>("ui_end_screen");
     screen.SetVisibility(true);
     screen.ShowWinnings(2000, 1500, 0.125f, "freestyle");

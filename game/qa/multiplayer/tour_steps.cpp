@@ -49,7 +49,7 @@ Task<> GoOnline(Words words) {
     player.SpawnTruck(start, std::stoi(words[2]));
     CarController& truck = *NetworkTruck::Local->CarController;
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
-    SetUpPlayerTruck(truck, start, nullptr, nullptr);
+    SetUpPlayerTruck(truck, start.Position(), Heading(start), TvCameras(), nullptr);
     HandOverToPlayer(truck, nullptr)->AllowInput = true;
 }
 

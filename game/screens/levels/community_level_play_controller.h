@@ -12,6 +12,10 @@ class CommunityLevelPlayController final : public StoreDialog {
 public:
     static void InitializeGamemodeMenu(HeldLevel, std::function<void()> onMenuClosed);  // called unless he plays
 
+    // A level whose mode could not be played after all. The main menu offers its modes again, and says why.
+    static inline HeldLevel PendingGamemodeSelect;
+    static inline std::string PendingGamemodeMessage;
+
     static void Describe(engine::Type<CommunityLevelPlayController>&);
 
 private:

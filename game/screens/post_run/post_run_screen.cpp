@@ -6,6 +6,7 @@
 #include "engine/ui/doc/basics.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
@@ -14,6 +15,7 @@
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/replay_viewer.h"
+#include "game/run/run.h"
 #include "game/screens/social/share_photo.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/sound_manager.h"
@@ -81,6 +83,22 @@ void PostRunScreen::OnUnwire() {
 }
 
 // ---- The photo
+
+void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto) {
+    PostRunScreen::Open(std::move(then), dynamic_cast<CameraRotate&>(*Cameras::Find("Auto Rotate")), inThePhoto);
+}
+
+void OfferPhotos(Run& run, std::function<void(bool)> showDisplays) {
+    const auto show = [&run, showDisplays = std::move(showDisplays)](bool shown) {
+        run.ShowDisplays(shown);
+        if (showDisplays) showDisplays(shown);
+    };
+    UIButtonDrive::Instance()->SetScreenshot([&run, show] {
+        show(false);
+        run.Driver()->OnResetThrottleAndSteer();
+        OpenPhotoScreen([show] { show(true); }, {});
+    });
+}
 
 void PostRunScreen::ShowPhotoMenus(bool shown) const {
     for (const Ref<Menu>& menu : _photoMenus)

@@ -1,4 +1,7 @@
 #include "engine/physics/body.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/driving/hud/drag/event_panels.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/editor/inspector/entity_sections.h"
@@ -6,6 +9,7 @@
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/modes/editor/play_mode_button_helper.h"
+#include "game/modes/levels/challenge_runner.h"
 #include "game/modes/levels/drag_race_runner.h"
 #include "game/modes/levels/dragrace_data.h"
 #include "game/modes/levels/floor_is_lava_runner.h"
@@ -18,14 +22,14 @@
 namespace game {
 namespace {
 
-using Phase = GameModeRunnerBase::Phase;
+using Phase = game::Run::Phase;
 
 class GameModesTest : public EditorTest {
 protected:
     template <class T> static T& The() { return *Find::First<T>(Inactive::Include); }
 
     static void WaitFor(const GameModeRunnerBase& runner, Phase phase) {
-        for (int frame = 0; frame < 900 && runner.CurrentPhase() != phase; frame++) {
+        for (int frame = 0; frame < 4500 && runner.CurrentPhase() != phase; frame++) {
             if (auto* flight = Find::First<CameraFlight>()) flight->Complete();
             Frame();
         }
@@ -34,6 +38,12 @@ protected:
     static void Play(GameModeRunnerBase& runner) {
         The<PlayModeButtonHelper>().Play(runner, runner.GetPlayModes().front());
         WaitFor(runner, Phase::Running);
+    }
+    template <class Panel> static void GoOn() {
+        for (int frame = 0; frame < 300 && !Find::First<Panel>(); frame++) Frame();
+        Frame();
+        Find::First<Panel>()->screenButton->clicked.Raise();
+        Run(0.1);
     }
     static void PutTruckAt(Vec3 place) {
         Truck().MoveToGround(place, {});
@@ -201,19 +211,36 @@ TEST_F(GameModesTest, OnlyLanesWithALineAreOfferedAndALineIsReplacedOnlyAfterAQu
     EXPECT_TRUE(Shows("There is no Raceline to mirror from"));
 }
 
-TEST_F(GameModesTest, InADragRaceTheComputerFinishesAndEachPropHitCostsASecond) {
+TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayerGoesOn) {
     Open(Template("Drag Strip"));
     auto& runner = The<DragRaceGameModeRunner>();
     Play(runner);
     const double start = Time::Now();
     Truck().MoveTo({0, 3, -50}, {});  // on to a cone
-    Run(12);
-    ASSERT_TRUE(runner.opponentTime);
-    for (float z = -60; z < 90 && !runner.playerTime; z += 3) Truck().MoveTo({-10, 2, z}, {}), Frame();
-    ASSERT_TRUE(runner.playerTime);
-    EXPECT_NEAR(*runner.playerTime, Time::Now() - start + 1, 0.2);
+    Run(2);
+    for (float z = -60; z < 90 && runner.CurrentPhase() != Phase::Over; z += 3) Truck().MoveTo({-10, 2, z}, {}), Frame();
+    const float driven = float(Time::Now() - start);
+    WaitFor(runner, Phase::Over);
+    const HeatResult::Side& player = runner.CurrentHeat()->Result().player;
+    EXPECT_EQ(player.outcome, HeatResult::Outcome::Timed);
+    EXPECT_NEAR(player.total, driven + 1, 0.3);
+
+    GoOn<EndDragModeRaceUI>();
+    EXPECT_TRUE(Find::First<EndDragModeQualifyUI>()->qualified->GetObject().ActiveInHierarchy());
+    GoOn<EndDragModeQualifyUI>();
+    EXPECT_EQ(Find::First<EndDragModeRoundUI>()->items.size(), 8);
+    GoOn<EndDragModeRoundUI>();
+    WaitFor(runner, Phase::Running);
+
+    runner.Restart();  // as a new event, in which he stands still
+    WaitFor(runner, Phase::Over);
+    GoOn<EndDragModeRaceUI>();
+    EXPECT_FALSE(Find::First<EndDragModeQualifyUI>()->qualified->GetObject().ActiveInHierarchy());
+    GoOn<EndDragModeQualifyUI>();
+    EXPECT_EQ(Find::First<EndDragModeRoundUI>()->items.size(), 8 + 4 + 2 + 1);
+    GoOn<EndDragModeRoundUI>();
     Run(0.3);
-    EXPECT_TRUE(Shows("YOU LOSE"));
+    EXPECT_TRUE(Shows("FINISHED"));
 }
 
 TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
@@ -222,7 +249,7 @@ TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
     Play(The<ChallengeGameModeRunner>());
     Truck().MoveTo({0, 12, 0}, {});
     Run(0.3);
-    EXPECT_NEAR(The<ChallengeGameModeRunner>().Result(), 12, 1);
+    EXPECT_NEAR(The<ChallengeGameModeRunner>().Measured(), 12, 1);
 }
 
 TEST_F(GameModesTest, CameraListsGrowWithTheirCountsWithinBounds) {

@@ -16,7 +16,7 @@ namespace game {
 namespace {
 
 using KRB::Scripting::Match;
-using Phase = GameModeRunnerBase::Phase;
+using Phase = game::Run::Phase;
 
 class ScriptedModesTest : public EditorTest {
 protected:

@@ -19,13 +19,11 @@ using namespace engine;
 
 namespace game {
 
-using enum GameModeFreestyleState;
-
 class ArenaModesTest : public CareerModeTest {
 protected:
     static bool MayDrive() { return InputiPhone::Instance && InputiPhone::Instance->AllowInput; }
     static void WaitForGreen() {
-        for (int tenths = 0; tenths < 200 && !(GameModeArena::State == Freestyle && MayDrive()); tenths++) Run(0.1);
+        for (int tenths = 0; tenths < 200 && !MayDrive(); tenths++) Run(0.1);
         ASSERT_TRUE(MayDrive());
     }
     static void RunOutOfTime() {
@@ -34,17 +32,18 @@ protected:
         ASSERT_TRUE(PostRunScreen::IsShowing());
     }
     // As a repair during the run does.
-    static void Reload(IRespawnMode& mode) {
-        mode.OnTruckWillReload(Truck());
+    static void Reload(GameModeArena& mode) {
+        IRespawnMode& run = *mode.run;
+        run.OnTruckWillReload(Truck());
         Generator::Cameras::ClearAllFromOwner(Truck());
         Generator::Trucks::Remove(&Truck(), false);
-        mode.OnTruckReloaded(Generator::Trucks::Create("player", *Database::Truck(kTruck), {}, {}));
+        run.OnTruckReloaded(Generator::Trucks::Create("player", *Database::Truck(kTruck), {}, {}));
     }
 };
 
 TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
     auto& mode = Enter<GameModeFreestyle>(1, false, true, false);
-    EXPECT_FALSE(mode.CanReloadTruck());
+    EXPECT_FALSE(mode.run->CanReloadTruck());
     WaitForGreen();
     Truck().trickController->Total = 900'000;
     Reload(mode);
@@ -55,7 +54,6 @@ TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
     EXPECT_FALSE(Database::IsLevelUnlocked(*Database::Level(2)));
     Press("done-btn");
     EXPECT_FALSE(GameModeMachine::IsPaused() || PostRunScreen::IsShowing());
-    EXPECT_EQ(GameModeArena::State, AddingScore);
     EXPECT_EQ(Database::GetFreestyleScore(1)->points, 900'000);
     EXPECT_TRUE(Database::IsLevelUnlocked(*Database::Level(2)));
 }
@@ -65,7 +63,7 @@ TEST_F(ArenaModesTest, PracticeStartsAnewAfterARepairAndKeepsNoDents) {
     WaitForGreen();
     Reload(mode);
     Run(0.2);
-    EXPECT_EQ(GameModeArena::State, StartingCameras);
+    EXPECT_EQ(mode.run->CurrentPhase(), game::Run::Phase::Showing);
     WaitForGreen();
     EXPECT_EQ(Find::All<UITrick>(Inactive::Include).size(), 1u);
     EXPECT_EQ(Find::All<UILightSimple>(Inactive::Include).size(), 1u);

@@ -2,8 +2,9 @@
 
 #include "game/data/records/database_assets.h"
 #include "game/data/store/levels.h"
-#include "game/modes/career/knockout/heat_result.h"
-#include "game/modes/career/knockout/invented_runs.h"
+#include "game/run/drag/heat_result.h"
+#include "game/run/drag/invented_runs.h"
+#include "game/run/run_rules.h"
 #include "tests/game/data/database_fixture.h"
 
 namespace game {

@@ -21,6 +21,7 @@
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/knockout/game_mode_knockout.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/run/player_truck.h"
 #include "game/screens/levels/level_render_texture.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"

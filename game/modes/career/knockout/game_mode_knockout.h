@@ -2,42 +2,19 @@
 
 #include <optional>
 
-#include "engine/core/event.h"
 #include "game/data/records/championship.h"
-#include "game/modes/career/knockout/heat.h"
 #include "game/modes/career/knockout/round_screens.h"
-
-namespace engine::ui::sprite {
-class Control;
-}
+#include "game/run/drag/knockout.h"
 
 namespace game {
 
+class Level;
 class UIEndScreen;
-enum class PauseMenuAction;
 
-// What is on the screen, and so what a tap does.
-enum class GameModeDragState {
-    None,
-    StartingCameras,
-    Dragging = 3,  // from the staging on
-    DragFinished,  // the result of one race
-    DragEnded,     // a tap has been taken, and its effect is on the way
-    ShowQualify,
-    ShowQualifyKnockout,
-    ShowSemiFinal1,
-    ShowSemiFinal2,
-    ShowFinal,
-    FinalShown,  // the results of the event
-    NextDrag = 13,
-};
-
-// An event of the career in which twelve trucks race in pairs until one is left. The player drives his own races.
-// Source files: game_mode_knockout.cpp (from race to race), knockout_results.cpp (the end of the event).
-class GameModeKnockout : public GameModeBase {
+// An event of the career in which twelve trucks race in pairs until one is left. `Knockout` leads from race to race.
+// Source files: game_mode_knockout.cpp (arena and races), knockout_results.cpp (the end of the event).
+class GameModeKnockout : public GameModeBase, public Knockout::Host {
 public:
-    GameModeDragState state = GameModeDragState::None;
-
     bool HasInterstitial() const override { return !sideBySide; }
     bool IsGameplayMode() const override { return true; }
     bool IsTimed() const override { return true; }
@@ -46,8 +23,8 @@ public:
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
     void Loaded(GameModeMachine&) override;
-    void ManualUpdate(GameModeMachine&) override;
-    void ManualFixedUpdate(GameModeMachine&) override;
+    void ManualUpdate(GameModeMachine&) override { knockout->ManualUpdate(); }
+    void ManualFixedUpdate(GameModeMachine&) override { knockout->ManualFixedUpdate(); }
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
 protected:
@@ -60,53 +37,40 @@ protected:
     explicit GameModeKnockout(Entry);  // throws for a level that does not exist
 
 private:
-    void DrawEntrants();
     void CreateDisplays();
-    void TakeTaps(engine::ui::sprite::Control&);
-    void InputDelegate();
+    Fixture DrawEntrants();
+    engine::Task<> Play();
     void InputPauseDelegate(PauseMenuAction);
-    void Screenshot();
 
-    // In the order of a race.
-    engine::Task<> NextDrag(bool ignorePan, bool retry);
-    void CleanDrag();
-    engine::Task<> ResetLevel();
-    void BeginDrag(bool ignorePan);
-    void VersusCamera(std::size_t leg);
-    void BeginStaging();
+    engine::Task<> ResetLevel() override;
+    Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;
     void Go();
-    void EndDragRace(bool forfeit);
-    void RetryStage();
-    void EndDrag();
-    void QualifyKnockout();
-    void CloseRounds();
-    void NextDragSkipPan();
+    engine::Task<bool> ShowHeat(Heat&, bool mayRetry) override;
+    engine::Task<> ShowQualifying(const Fixture&) override;
+    engine::Task<> ShowBracket() override;
+    void OnRoundClosed(const Fixture&) override;
+    void OnJudged(bool goesOn) override;
 
     // knockout_results.cpp
-    void ReportTimes() const;
+    void OnRaced(const Fixture&) override;
     void DragFinished();
-    void Leave();
 
     Entry entry;
     const bool sideBySide;
     const LevelAsset& levelAsset;
     TruckAsset& profileTruck;
     std::vector<TruckAsset*> competitors;
-    std::optional<Fixture> fixture;
-    std::optional<Fixture::Pair> pair;  // the player's
-    std::optional<Heat> heat;
+    std::shared_ptr<Knockout> knockout;
     std::optional<Bracket> bracket;
     std::optional<int> levelUnlocked;
     std::string replayEvent;  // under which its races are kept as one show
     int replayRound = 0;
-    GameModeDragState stateBefore = GameModeDragState::None;  // in the last frame
 
     engine::Ref<Level> loadedLevel;
-    engine::Ref<UIDrag> dragInstance;
     engine::Ref<UIEndDragRace> endDragRace;
     engine::Ref<UIEndDragQualify> endQualify;
     engine::Ref<UIEndScreen> endScreen;
-    engine::Subscription pauseTapped;
+    engine::Task<> playing;
 };
 
 // With a race to qualify. The last argument leaves out the look at both trucks before the first one.

@@ -2,7 +2,6 @@
 #include "game/data/store/championships.h"
 #include "game/data/store/levels.h"
 #include "game/driving/damage/damage_controller.h"
-#include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/modes/career/career_event.h"
@@ -12,8 +11,8 @@
 
 namespace game {
 
-void GameModeKnockout::ReportTimes() const {
-    const DragResult* const best = fixture->FindBestResult(profileTruck.OID);
+void GameModeKnockout::OnRaced(const Fixture& fixture) {
+    const DragResult* const best = fixture.FindBestResult(profileTruck.OID);
     if (sideBySide || !best) return;
     ReportScore("DRAG_" + std::to_string(levelAsset.OID), int64_t(best->Total() * 1000));
     ReportScore("TOTAL_DRAG", int64_t(Database::GetTotalDragTime()));
@@ -26,19 +25,16 @@ static int SponsorMoney(const Fixture& fixture, const LevelAsset& level, int tru
 }
 
 void GameModeKnockout::DragFinished() {
-    state = GameModeDragState::FinalShown;
-    bracket->Hurry();
-    bracket->endRound->SetVisibility(false);
-
-    const std::vector<int>& positions = fixture->results.positions;
+    const Fixture& fixture = knockout->fixture;
+    const std::vector<int>& positions = fixture.results.positions;
     std::vector<ResultsRow> rows;
     for (std::size_t i = 0; i < (sideBySide ? 8 : positions.size()); i++)
         rows.push_back({positions[i], positions[i] == profileTruck.OID, "", Prize(levelAsset, int(i) + 1)});
 
-    const int place = fixture->FindOverallPosition(profileTruck.OID);
+    const int place = fixture.FindOverallPosition(profileTruck.OID);
     const float damage = Generator::Trucks::PlayerTruck->damageController->Total();
     endScreen->SetVisibility(true);
-    endScreen->ShowWinnings(Prize(levelAsset, place), SponsorMoney(*fixture, levelAsset, profileTruck.OID), damage,
+    endScreen->ShowWinnings(Prize(levelAsset, place), SponsorMoney(fixture, levelAsset, profileTruck.OID), damage,
                             sideBySide ? "side_by_side" : "drag");
     endScreen->OnCheckRacePosition(place);
     FillResultsTable(*endScreen->positions, rows);
@@ -50,11 +46,6 @@ void GameModeKnockout::DragFinished() {
         levelUnlocked = UnlockPrizeLevel(levelAsset, entry.championshipResults.has_value());
     }
     if (entry.championshipResults) Database::AddChampionshipResults(*entry.championshipResults, positions);
-}
-
-void GameModeKnockout::Leave() {
-    state = GameModeDragState::DragEnded;
-    LeaveResults(*this, *endScreen, levelUnlocked);
 }
 
 }  // namespace game

@@ -1,7 +1,5 @@
 #include "game/modes/career/knockout/round_screens.h"
 
-#include <algorithm>
-
 #include "engine/render/material.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -9,71 +7,109 @@
 #include "engine/ui/tween.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/hud/drag/result_screens.h"
-#include "game/framework/localization/clock_texts.h"
+#include "game/framework/core/player_actions.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/ui/labels.h"
-#include "game/shell/game_mode_base.h"
+#include "game/replay/session/replay_session.h"
+#include "game/run/drag/tables.h"
 #include "game/shell/generator.h"
+#include "game/shell/services/reward_ads.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
 
-// ---- Qualifying
-
-static constexpr int kQualifiers = 8;
-static constexpr float kNoTime = 60;  // seconds: what a run gets that was not finished
-
-static void FillRow(const UIEndDragQualify& screen, UIEndDragListItem& row, const DragResult& result, int place,
-                    float best) {
-    row.position->Set(std::to_string(place));
-    row.displayName->Set(Database::Truck(result.truck)->displayName);
-    if (result.Total() < kNoTime) row.seconds->Set(TimeHelperS::SSmmmDot(result.Total()));
-    else Translate(*row.seconds, "DNF");
-    row.over->Set("+" + TimeHelperS::SmmmDot(result.Total() - best));
-    row.over->Hide(place == 1 || result.Total() >= kNoTime);
-
-    const bool out = place > kQualifiers;
-    if (!out) SetMaterial(*row.over, (place == 1 ? screen.green : screen.red).Get());
-    else if (!result.isPlayer) SetMaterial(*row.over, screen.gray.Get());
-    for (const auto& label : {row.position, row.displayName, row.seconds})
-        SetMaterial(*label, result.isPlayer ? screen.you.Get() : out ? screen.gray.Get() : nullptr);
+Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
+    const Promise<> tapped;
+    screenButton->input = [tapped](const ui::sprite::Input& pointer) {
+        if (pointer.gesture == ui::sprite::Gesture::Tap) tapped.TrySet();
+    };
+    do co_await NextFrame();  // not the press that has brought this screen up
+    while (!tapped.Done() && (ReplaySession::IsWatching() || !PlayerActions::Select.IsDown()));
+    screenButton->input = nullptr;
+    SoundManager::Play("TAP");
 }
 
-void ShowQualifyingTable(UIEndDragQualify& screen, const Fixture& fixture, int playerTruck) {
-    screen.SetVisibility(true);
-    std::vector<DragResult> order = fixture.dragResults;
-    auto player = std::ranges::find(order, playerTruck, &DragResult::truck);
-    if (player->Total() >= kNoTime) player = std::rotate(player, player + 1, order.end());
+// ---- One race
 
-    const int rows = int(screen.dragItem.size()), index = int(player - order.begin());
-    const int first = std::clamp(index - 2, 0, int(order.size()) - rows);
-    for (int place = first + 1; const auto& row : screen.dragItem) {
-        FillRow(screen, *row, order[std::size_t(place - 1)], place, order[0].Total());
-        place++;
+static void Fill(const HeatResult::Side& side, const UIEndDragRace::Label& time, const UIEndDragRace::Label& reaction,
+                 const std::array<UIEndDragRace::Label, 3>& splits) {
+    const HeatTexts texts = TextsOf(side);
+    time->Set(texts.time);
+    reaction->Set(texts.reaction);
+    for (std::size_t i = 0; i < splits.size(); i++) splits[i]->Set(texts.splits[i]);
+}
+
+static void Fill(UIEndDragRace& screen, const HeatResult& result) {
+    screen.player->Set(result.player.displayName);
+    screen.competitor->Set(result.competitor.displayName);
+    Fill(result.player, screen.playerTime, screen.playerReaction,
+         {screen.playerSplit1, screen.playerSplit2, screen.playerSplit3});
+    Fill(result.competitor, screen.competitorTime, screen.competitorReaction,
+         {screen.competitorSplit1, screen.competitorSplit2, screen.competitorSplit3});
+    Translate(*screen.winlose, result.Won() ? "YOU WON!" : "YOU LOST!");
+    SetMaterial(*screen.playerTime, (result.Won() ? screen.largeGreen : screen.largeRed).Get());
+    SetMaterial(*screen.competitorTime, (result.Won() ? screen.largeRed : screen.largeGreen).Get());
+}
+
+Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool mayRetry) {
+    screen->SetVisibility(true);
+    Fill(*screen, result);
+    bool again = false;
+    screen->retryStage = [&again] { again = true; };
+    screen->advertButton->SetUp(mayRetry, mayRetry, screen->RewardAction(), screen->CancelAction(), true);
+    while (!again && !screen->screenButton->works) {  // until he has answered the offer
+        co_await NextFrame();
+        if (ReplaySession::IsWatching()) continue;
+        if (PlayerActions::Select.IsDown()) screen->OnContinueRewardAd();
+        else if (PlayerActions::Cancel.IsDown()) screen->OnNoRewardOption();
     }
-    screen.scrollList->ScrollTo(index - first, 2);
+    screen->retryStage = nullptr;
+    if (!again) co_await Tapped(screen->screenButton);
+    screen->SetVisibility(false);
+    co_return again;
+}
 
-    const bool qualified = fixture.NextRoundContains(playerTruck);
-    screen.position->Set(ToFormattedOrdinal(player->position));
-    screen.position->Hide(!qualified);
-    screen.qualified->Hide(!qualified);
-    screen.didnotqualify->Hide(qualified);
+// ---- Qualifying
+
+static void Fill(const UIEndDragQualify& screen, UIEndDragListItem& row, const QualifyingRow& data) {
+    row.position->Set(std::to_string(data.place));
+    row.displayName->Set(data.displayName);
+    row.seconds->Set(data.seconds);
+    row.over->Set(data.over);
+    row.over->Hide(data.over.empty());
+    if (data.goesOn) SetMaterial(*row.over, (data.place == 1 ? screen.green : screen.red).Get());
+    else if (!data.isPlayer) SetMaterial(*row.over, screen.gray.Get());
+    for (const auto& label : {row.position, row.displayName, row.seconds})
+        SetMaterial(*label, data.isPlayer ? screen.you.Get() : data.goesOn ? nullptr : screen.gray.Get());
+}
+
+Task<> ShowQualifyingTable(Ref<UIEndDragQualify> screen, QualifyingTable table) {
+    screen->SetVisibility(true);
+    for (std::size_t i = 0; i < table.rows.size(); i++) Fill(*screen, *screen->dragItem[i], table.rows[i]);
+    screen->scrollList->ScrollTo(int(table.ownRow), 2);
+    screen->position->Set(ToFormattedOrdinal(table.position));
+    screen->position->Hide(!table.qualified);
+    screen->qualified->Hide(!table.qualified);
+    screen->didnotqualify->Hide(table.qualified);
+    co_await Tapped(screen->screenButton);
+    screen->SetVisibility(false);
 }
 
 // ---- The bracket
 
-Bracket::Bracket(GameModeBase& mode, const Fixture& fixture, int playerTruck)
+Bracket::Bracket(const Fixture& fixture, int playerTruck)
     : endRound(Generator::UI::CreateImmediate("ui_end_drag_round", kGroup, "ui_end_drag_round").Get<UIEndDragRound>()),
-      mode(mode),
       fixture(fixture),
       playerTruck(playerTruck) {
     for (std::size_t berth = 0; const Fixture::Entrant& entrant : fixture.RoundEntrants())
         AddItem(entrant.truck, endRound->qualifyPositions.at(berth++)->Position());
     Announce("Quarter Final");
+    endRound->SetVisibility(false);
 }
 
-void Bracket::ShowClosedRound() {
+void Bracket::AddClosedRound() {
     endRound->SetVisibility(true);
     const bool quarters = fixture.Round() == FixtureRoundType::SemiFinal2,
                semis = fixture.Round() == FixtureRoundType::Final;
@@ -111,7 +147,7 @@ void Bracket::Advance(const UIEndRoundItem& winner, const Transform& berth) {
 }
 
 void Bracket::AddKnockout(UIEndRoundItem& item) {
-    addKnockoutDelay.push_back(mode.Delay(1.5f, [screen = endRound, text = item.text] {
+    addKnockoutDelay.push_back(Delayed::Seconds(*endRound, 1.5f, [screen = endRound, text = item.text] {
         if (screen && text) SetMaterial(*text, screen->knockedout.Get());
     }));
 }

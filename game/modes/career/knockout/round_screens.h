@@ -4,29 +4,37 @@
 #include <vector>
 
 #include "engine/core/maths.h"
+#include "engine/core/task.h"
 #include "game/framework/core/delayed.h"
-#include "game/modes/career/knockout/fixture.h"
+#include "game/run/drag/tables.h"
 
-// Where an event stands between two races.
+namespace engine::ui::sprite {
+class Control;
+}
+
+// What is shown between two races of the career, and how one gets on from there.
 namespace game {
 
-class GameModeBase;
 class UIEndDragQualify;
+class UIEndDragRace;
 class UIEndDragRound;
 class UIEndRoundItem;
 
-void ShowQualifyingTable(UIEndDragQualify&, const Fixture&,
-                         int playerTruck);  // of a fixture whose qualifying has just closed
+engine::Task<> Tapped(engine::Ref<engine::ui::sprite::Control> screenButton);  // or the select key
+
+// These last until the player goes on. The first gives true when he wants to drive the race again.
+engine::Task<bool> ShowHeatResult(engine::Ref<UIEndDragRace>, HeatResult, bool mayRetry);
+engine::Task<> ShowQualifyingTable(engine::Ref<UIEndDragQualify>, QualifyingTable);
 
 // The tree of the knockout rounds. It grows with each round that closes: winners slide on, losers turn grey.
 class Bracket {
 public:
     static constexpr const char* kGroup = "DragPersist";  // of its objects, for the mode to clear
 
-    Bracket(GameModeBase& mode, const Fixture&, int playerTruck);  // with the eight who have qualified
+    Bracket(const Fixture&, int playerTruck);  // with the eight who have qualified
 
-    void ShowClosedRound();  // once after each knockout round
-    void Hurry();            // ends all that is on its way
+    void AddClosedRound();  // once after each knockout round
+    void Hurry();           // ends all that is on its way
 
     const engine::Ref<UIEndDragRound> endRound;
 
@@ -36,7 +44,6 @@ private:
     void AddKnockout(UIEndRoundItem&);
     void Announce(std::string_view next);
 
-    GameModeBase& mode;
     const Fixture& fixture;
     const int playerTruck;
     std::size_t firstOfRound = 0;  // among the items

@@ -14,7 +14,7 @@
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/objects/course/triggers.h"
-#include "game/modes/levels/game_mode_runner_base.h"
+#include "game/run/player_truck.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/shell/sound_manager.h"
@@ -122,6 +122,8 @@ void ScriptedMatch::NoteHit(Truck truck, Truck by, float impact) {
     if (victim->hitBy.Get() == by && Time::Now() - victim->hitAt < kOneHitLasts) return;
     victim->hitBy = by;
     victim->hitAt = Time::Now();
+    if (auto* computer = dynamic_cast<InputAIRumble*>(victim->car->inputController.get()))
+        computer->OnHitBy(Trucks::Car(by));
     news_.push_back([truck = Ref(truck), by = Ref(by), impact] { ModSystem::RaiseTruckHit(truck.Get(), by.Get(), impact); });
 }
 

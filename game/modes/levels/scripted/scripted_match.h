@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/run/run.h"
 #include "game/run/scripts/local_host.h"
 
 namespace game {
@@ -10,10 +11,7 @@ class CarController;
 class ScriptedMatch final : public KRB::Scripting::LocalMatchHost {
 public:
     using Truck = KRB::Scripting::Truck;
-    struct Pose {
-        engine::Vec3 position;
-        engine::Quat rotation;
-    };
+    using Pose = RunPlace::Pose;
 
     std::function<void(bool)> allowPlayer;  // to drive
     std::function<void(Truck winner)> ended;

@@ -4,7 +4,6 @@
 
 #include "engine/core/time.h"
 #include "engine/types/type.h"
-#include "game/driving/input/touch_input.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/player_truck.h"
@@ -17,7 +16,7 @@ namespace {
 
 using KRB::Scripting::ModSystem;
 
-constexpr float kRingRadius = 15, kOpponentPower = 3.4f;
+constexpr float kRingRadius = 15;
 
 struct ChosenEntry final : GameModeRunnerBase::IGameModeRunnerParameters {
     explicit ChosenEntry(std::string id) : id(std::move(id)) {}
@@ -39,7 +38,7 @@ GameModeRunnerBase::PlayMode ScriptedGameModeRunner::PlayModeFor(const ScriptEnt
 
 const Transform& ScriptedGameModeRunner::StartPlace() const { return *Get<ScriptedModeData>()->spawn; }
 
-ScriptedMatch::Pose ScriptedGameModeRunner::SpawnPose(int index, int count) const {
+RunPlace::Pose ScriptedGameModeRunner::SpawnPose(int index, int count) const {
     const Quat start = Heading(StartPlace());
     const Quat facing = Quat::Euler({0, 360.f * float(index) / float(count), 0}) * start;
     const Vec3 radius{0, 0, kRingRadius};
@@ -52,38 +51,35 @@ void ScriptedGameModeRunner::OnInitialize() {
     if (!entry_) throw InvalidOperation("This level has no scripted mode that can run");
 }
 
-void ScriptedGameModeRunner::OnSetUp() {
+std::vector<RunPlace::Opponent> ScriptedGameModeRunner::OpponentPlaces() const {
+    std::vector<RunPlace::Opponent> places;
+    for (int index = 1; index <= entry_->AiTrucks; index++) places.push_back({SpawnPose(index, 1 + entry_->AiTrucks)});
+    return places;
+}
+
+void ScriptedGameModeRunner::OnReady(Run& run) {
     ModSystem::EndModeSession();
     modeStarted_ = false;
+    winner_ = nullptr;
     match_ = std::make_unique<ScriptedMatch>();
-    match_->allowPlayer = [this](bool allowed) {
-        if (driver) driver->AllowInput = allowed;
+    match_->allowPlayer = [&run](bool allowed) { run.Hold(!allowed); };
+    match_->ended = [this, &run](SceneObject* winner) {
+        winner_ = winner;
+        run.Finish();
     };
-    match_->ended = [this](SceneObject* winner) { OnMatchEnded(winner); };
-    match_->Add(*truck, SpawnPose(0, 1));
-    AddOpponents();
+    match_->Add(run.Truck(), run.Place().start);
+    for (std::size_t i = 0; i < run.Opponents().size(); i++)
+        match_->Add(*run.Opponents()[i], run.Place().opponents[i].start);
 }
 
-void ScriptedGameModeRunner::AddOpponents() {
-    const int count = 1 + entry_->AiTrucks;
-    SceneObject& ring = SceneObject::Create("Ring");
-    std::vector<const Transform*> places;
-    for (int index = 1; index < count; index++) {
-        Transform& place = SceneObject::Create("Place", &ring.GetTransform()).GetTransform();
-        place.SetPose(SpawnPose(index, count).position, SpawnPose(index, count).rotation);
-        places.push_back(&place);
-    }
-    for (int index = 1; const auto& opponent : CreateOpponents(places, kOpponentPower))
-        match_->Add(*opponent, SpawnPose(index++, count));
-    DestroyNow(&ring);
-}
+void ScriptedGameModeRunner::OnCountdown(Run& run) { run.GoAt(Now()); }  // the script counts down itself
 
-void ScriptedGameModeRunner::OnGo() {
-    driver->AllowInput = false;
+void ScriptedGameModeRunner::OnGo(Run& run) {
+    GameModeRunnerBase::OnGo(run);
     ModSystem::Instance().StartLevelMode(*entry_, Get<ScriptedModeData>()->ModsFor(GamemodeTag(), entry_->Id), false);
 }
 
-void ScriptedGameModeRunner::OnRun() {
+void ScriptedGameModeRunner::OnRun(Run& run) {
     ModSystem& mods = ModSystem::Instance();
     if (!mods.PropertiesReady() || Time::Delta() <= 0) return;
     if (!std::exchange(modeStarted_, true)) {
@@ -91,31 +87,27 @@ void ScriptedGameModeRunner::OnRun() {
         ModSystem::RaiseModeStart();
     }
     match_->Tick(Time::Delta());
-    if (CurrentPhase() == Phase::Running) mods.UpdateLevel(Time::Delta());
+    if (run.Running()) mods.UpdateLevel(Time::Delta());
 }
 
 void ScriptedGameModeRunner::OnLateUpdate() {
     if (match_) match_->TickHud();
 }
 
-void ScriptedGameModeRunner::Respawn() {
-    if (!truck || !match_->Running()) return;
-    GameModeRunnerBase::Respawn();
-    ModSystem::RaiseRespawn(&truck->GetObject());
-}
+void ScriptedGameModeRunner::OnRespawned(Run& run) { ModSystem::RaiseRespawn(&run.Truck().GetObject()); }
 
-void ScriptedGameModeRunner::OnMatchEnded(SceneObject* winner) {
+GameModeRunnerBase::Result ScriptedGameModeRunner::Judge(Run& run, End) {
     ModSystem::RaiseModeEnd();
     KRB::Scripting::TruckInput::ResetAll();
     const auto all = match_->All();
-    const int own = match_->Points(&truck->GetObject());
+    const int own = match_->Points(&run.Truck().GetObject());
     const int place = 1 + int(std::ranges::count_if(all, [&](SceneObject* other) { return match_->Points(other) > own; }));
-    const LanguageKey title = !winner ? LanguageKey("run_match_over", "MATCH OVER")
-                              : match_->IsLocal(winner)
+    const LanguageKey title = !winner_ ? LanguageKey("run_match_over", "MATCH OVER")
+                              : match_->IsLocal(winner_.Get())
                                   ? LanguageKey("run_won", "YOU WIN")
-                                  : LanguageKey("run_other_won", "{0} WINS").With(match_->Name(winner));
-    Finish(title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own),
-           own);
+                                  : LanguageKey("run_other_won", "{0} WINS").With(match_->Name(winner_.Get()));
+    return {title, LanguageKey("run_rumble_result", "Place {0} of {1}, with {2} points.").With(place, int(all.size()), own),
+            own};
 }
 
 void ScriptedGameModeRunner::OnTearDown() {

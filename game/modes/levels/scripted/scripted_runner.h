@@ -11,30 +11,28 @@ class ScriptedGameModeRunner final : public GameModeRunnerBase {
 public:
     std::vector<PlayMode> GetPlayModes() const override;
     PlayMode PlayModeFor(const ScriptEntry&) const;
-    ScriptedMatch::Pose SpawnPose(int index, int count) const;  // several stand in a ring, and face its middle
+    RunPlace::Pose SpawnPose(int index, int count) const;  // several stand in a ring, and face its middle
 
-    void Respawn() override;
-    bool CanReloadTruck() const override { return false; }  // scripts know it by its object
+    void OnReady(Run&) override;
+    void OnCountdown(Run&) override;
+    void OnGo(Run&) override;
+    void OnRun(Run&) override;
+    void OnRespawned(Run&) override;
     void OnLateUpdate() override;
-    void OnDestroy() override { OnTearDown(); }
 
     static void Describe(engine::Type<ScriptedGameModeRunner>&);
 
 private:
     const engine::Transform& StartPlace() const override;
-    bool HasStartLights() const override { return false; }
+    std::vector<RunPlace::Opponent> OpponentPlaces() const override;
     bool IsMatchHost() const override { return true; }
     void OnInitialize() override;
-    void OnSetUp() override;
-    void OnGo() override;
-    void OnRun() override;
+    Result Judge(Run&, End) override;
     void OnTearDown() override;
-
-    void AddOpponents();
-    void OnMatchEnded(engine::SceneObject* winner);
 
     ScriptEntryPtr entry_;
     std::unique_ptr<ScriptedMatch> match_;
+    Ref<engine::SceneObject> winner_;
     bool modeStarted_ = false;
 };
 

@@ -35,7 +35,7 @@ protected:
         bool CanRepairInPlace() const override { return repairsInPlace; }
         void RepairInPlace() override { repairs++; }
         void OnTruckReloaded(CarController& truck) override {
-            SetUpPlayerTruck(truck, truck.GetTransform(), nullptr, nullptr);
+            SetUpPlayerTruck(truck, truck.GetTransform().Position(), Heading(truck.GetTransform()), TvCameras(), nullptr);
             HandOverToPlayer(truck, this);
         }
     };

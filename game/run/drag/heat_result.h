@@ -1,10 +1,9 @@
 #pragma once
 
-#include "game/modes/career/knockout/fixture.h"
+#include "game/run/drag/fixture.h"
 
 namespace game {
 
-class UIEndDragRace;
 struct LevelAsset;
 
 // What is known when a race is called off. A split that is 0 was not driven.
@@ -27,14 +26,13 @@ struct HeatResult {
         Outcome outcome = Outcome::Timed;
         Splits splits{};
         float total = 0, reactionTime = 0;
+        std::string displayName = {};  // of the truck
     };
     Side player, competitor;
     Splits competitorLine{};  // the opponent's splits as the fixture gets them, if he has finished
 
     HeatResult(const HeatFacts&, const LevelAsset&);
     bool Won() const { return player.total < competitor.total; }
-
-    void Show(UIEndDragRace&, const TruckAsset& playerTruck, const TruckAsset& competitorTruck) const;
 };
 
 }  // namespace game

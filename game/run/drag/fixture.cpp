@@ -1,4 +1,4 @@
-#include "game/modes/career/knockout/fixture.h"
+#include "game/run/drag/fixture.h"
 
 #include <fmt/format.h>
 #include <algorithm>
@@ -83,7 +83,7 @@ void Fixture::Record(const Run& run, const Run& other, bool leads) {
 
     if (!run.finished) return;
     finishedRuns.push_back(result);
-    if (!result.isPlayer || result.Total() >= kSlowestBest) return;
+    if (!result.isPlayer || result.Total() >= kSlowestBest || results.level == 0) return;
     if (isDragRace) return Database::SetDragScore(result);
     Log::Info(fmt::format("Player score (dragResult{}): {}", dragResults.size() % 2 ? "One" : "Two", result.Total()));
     Database::SetSideBySideScore(result);

@@ -1,13 +1,8 @@
-#include "game/modes/career/knockout/heat_result.h"
+#include "game/run/drag/heat_result.h"
 
 #include <fmt/format.h>
 
-#include "engine/render/material.h"
 #include "game/data/records/level_asset.h"
-#include "game/data/records/truck_asset.h"
-#include "game/driving/hud/drag/result_screens.h"
-#include "game/framework/localization/clock_texts.h"
-#include "game/framework/ui/labels.h"
 
 using namespace engine;
 
@@ -47,33 +42,6 @@ HeatResult::HeatResult(const HeatFacts& facts, const LevelAsset& level)
     competitor = {DNF, {}, float(level.allowedTime), 0};
     for (std::size_t i = 0; i < competitorLine.size(); i++)
         if (competitorLine[i] > level.minSplit[i]) competitor.splits[i] = competitorLine[i];
-}
-
-// ---- The screen
-
-using Label = UIEndDragRace::Label;
-
-static void Fill(const HeatResult::Side& side, const Label& time, const Label& reaction, std::array<Label, 3> splits) {
-    if (side.outcome == Timed) time->Set(TimeHelperS::SSmmmDot(side.total));
-    else Translate(*time, side.outcome == DNF ? "DNF" : "FORFEIT");
-
-    if (side.outcome != Timed) reaction->Set("00.000");
-    else if (side.reactionTime < 0) Translate(*reaction, "TOO EARLY");
-    else reaction->Set(TimeHelperS::SmmmDot(side.reactionTime));
-
-    for (std::size_t i = 0; i < splits.size(); i++) splits[i]->Set(TimeHelperS::SSmmmDot(side.splits[i]));
-}
-
-void HeatResult::Show(UIEndDragRace& screen, const TruckAsset& playerTruck, const TruckAsset& competitorTruck) const {
-    screen.SetVisibility(true);
-    screen.player->Set(playerTruck.displayName);
-    screen.competitor->Set(competitorTruck.displayName);
-    Fill(player, screen.playerTime, screen.playerReaction, {screen.playerSplit1, screen.playerSplit2, screen.playerSplit3});
-    Fill(competitor, screen.competitorTime, screen.competitorReaction,
-         {screen.competitorSplit1, screen.competitorSplit2, screen.competitorSplit3});
-    Translate(*screen.winlose, Won() ? "YOU WON!" : "YOU LOST!");
-    SetMaterial(*screen.playerTime, (Won() ? screen.largeGreen : screen.largeRed).Get());
-    SetMaterial(*screen.competitorTime, (Won() ? screen.largeRed : screen.largeGreen).Get());
 }
 
 }  // namespace game

@@ -1,18 +1,11 @@
 #pragma once
 
-#include "game/modes/career/knockout/fixture.h"
+#include "game/run/drag/fixture.h"
 
 // Only the player's races are driven. All other times are drawn by lot.
 namespace game {
 
 struct LevelAsset;
-
-// What each arena remembers of the player, from 0.7 to 1.5: his opponent's engine has so many times its power.
-namespace DragDifficulty {
-float Get(int level);
-void Win(int level);
-void Loss(int level);
-}  // namespace DragDifficulty
 
 Splits InventSplits(const LevelAsset&, const TruckAsset&);    // each a SplitTime of the arena's least
 Fixture::Run InventRun(const LevelAsset&, Fixture::Entrant);  // with a reaction and a score

@@ -48,7 +48,8 @@ public:
     // The opponents, then the player. To make them an even number the last opponent may be dropped, also from the list.
     static std::vector<Entrant> CreateEntrants(std::vector<TruckAsset*>& opponents, const TruckAsset& player);
 
-    Fixture(std::vector<Entrant>, int level, int championship, bool qualifiersEnabled);  // without qualifying: exactly eight
+    // Without qualifying: exactly eight. Level 0 is a player's, whose times the save does not keep.
+    Fixture(std::vector<Entrant>, int level, int championship, bool qualifiersEnabled);
 
     std::optional<Pair> GetPair();  // takes it from the queue. Nothing: the event is over
     FixtureEvent SetPair(const Run& one,

@@ -1,25 +1,15 @@
-#include "game/modes/career/knockout/invented_runs.h"
+#include "game/run/drag/invented_runs.h"
 
-#include <fmt/format.h>
 #include <algorithm>
 
-#include "engine/assets/preferences.h"
 #include "engine/core/random.h"
 #include "game/data/records/level_asset.h"
 #include "game/data/store/trucks.h"
+#include "game/run/run_rules.h"
 
 using namespace engine;
 
 namespace game {
-
-static std::string Key(int level) { return fmt::format("DR_DIFF_{}", level); }
-static void Change(int level, float by) {
-    Preferences::Set(Key(level), std::clamp(DragDifficulty::Get(level) + by, 0.7f, 1.5f));
-}
-
-float DragDifficulty::Get(int level) { return Preferences::Float(Key(level), 1); }
-void DragDifficulty::Win(int level) { Change(level, 0.03f); }
-void DragDifficulty::Loss(int level) { Change(level, -0.03f); }
 
 static float SplitTime(float least, float previousDifficulty, float difficulty) {
     return least * (1 + Lerp(previousDifficulty, difficulty, Random::Shared().Range(0.f, 1.f)));

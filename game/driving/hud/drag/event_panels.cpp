@@ -1,0 +1,118 @@
+#include "game/driving/hud/drag/event_panels.h"
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/shell/services/adverts.h"
+#include "game/shell/services/reward_ads.h"
+
+using namespace engine;
+
+namespace game {
+
+static void Show(const Ref<SceneObject>& prompt) {
+    if (prompt) prompt->SetActive(true);
+}
+
+void EndDragModeListItemUI::Describe(Type<EndDragModeListItemUI>& t) {
+    using T = EndDragModeListItemUI;
+    t.Name("EndDragModeListItemUI").Base<Behaviour>();
+    t.Field("position", &T::position);
+    t.Field("displayName", &T::displayName);
+    t.Field("seconds", &T::seconds);
+    t.Field("over", &T::over);
+}
+
+void EndDragModeQualifyUI::OnEnable() { Show(tap); }
+
+void EndDragModeQualifyUI::Describe(Type<EndDragModeQualifyUI>& t) {
+    using T = EndDragModeQualifyUI;
+    t.Name("EndDragModeQualifyUI").Base<Behaviour>();
+    t.Field("didnotqualify", &T::didnotqualify);
+    t.Field("qualified", &T::qualified);
+    t.Field("position", &T::position);
+    t.Field("dragItem", &T::dragItem);
+    t.Field("screenButton", &T::screenButton);
+    t.Field("you", &T::you);
+    t.Field("tap", &T::tap);
+}
+
+void EndDragModeRoundItemUI::Describe(Type<EndDragModeRoundItemUI>& t) {
+    t.Name("EndDragModeRoundItemUI").Base<Behaviour>();
+    t.Field("text", &EndDragModeRoundItemUI::text);
+}
+
+void EndDragModeRoundUI::OnEnable() { Show(tap); }
+
+void EndDragModeRoundUI::Describe(Type<EndDragModeRoundUI>& t) {
+    using T = EndDragModeRoundUI;
+    t.Name("EndDragModeRoundUI").Base<Behaviour>();
+    t.Field("won", &T::won);
+    t.Field("lost", &T::lost);
+    t.Field("knockedout", &T::knockedout);
+    t.Field("qualifyPositions", &T::qualifyPositions);
+    t.Field("quarterPositions", &T::quarterPositions);
+    t.Field("semiPositions", &T::semiPositions);
+    t.Field("finalPosition", &T::finalPosition);
+    t.Field("screenButton", &T::screenButton);
+    t.Field("tap", &T::tap);
+}
+
+// ---- One race
+
+void EndDragModeRaceUI::OnAwake() {
+    taps.push_back(accept->clicked.Add([this] { rewardAction(); }));
+    taps.push_back(decline->clicked.Add([this] { cancelAction(); }));
+}
+
+void EndDragModeRaceUI::OnEnable() {
+    rewardAction = [this] { OnContinueRewardAd(); };
+    cancelAction = [this] { OnNoRewardOption(); };
+    continued = false;
+}
+
+void EndDragModeRaceUI::OnContinueRewardAd() {
+    AdvertRetryCallback(true);
+    Show(tap);
+    advertButton->GetObject().SetActive(false);
+}
+
+void EndDragModeRaceUI::OnNoRewardOption() {
+    Show(tap);
+    advertButton->GetObject().SetActive(false);
+}
+
+void EndDragModeRaceUI::AdvertRetryCallback(bool success) {
+    if (success) {
+        continued = true;
+        return;
+    }
+    advertButton->SetUp(true, true, rewardAction, cancelAction, true);
+    CurrentAdverts().Load(advertButton->rewardKey);
+}
+
+void EndDragModeRaceUI::Describe(Type<EndDragModeRaceUI>& t) {
+    using T = EndDragModeRaceUI;
+    t.Name("EndDragModeRaceUI").Base<Behaviour>();
+    t.Field("winlose", &T::winlose);
+    t.Field("player", &T::player);
+    t.Field("playerTime", &T::playerTime);
+    t.Field("playerReaction", &T::playerReaction);
+    t.Field("playerSplit1", &T::playerSplit1);
+    t.Field("playerSplit2", &T::playerSplit2);
+    t.Field("playerSplit3", &T::playerSplit3);
+    t.Field("competitor", &T::competitor);
+    t.Field("competitorTime", &T::competitorTime);
+    t.Field("competitorReaction", &T::competitorReaction);
+    t.Field("competitorSplit1", &T::competitorSplit1);
+    t.Field("competitorSplit2", &T::competitorSplit2);
+    t.Field("competitorSplit3", &T::competitorSplit3);
+    t.Field("screenButton", &T::screenButton);
+    t.Field("accept", &T::accept);
+    t.Field("decline", &T::decline);
+    t.Field("advertButton", &T::advertButton);
+    t.Field("tap", &T::tap);
+}
+
+}  // namespace game

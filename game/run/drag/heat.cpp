@@ -1,0 +1,281 @@
+#include "game/run/drag/heat.h"
+
+#include <fmt/format.h>
+#include <algorithm>
+#include <numeric>
+
+#include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/contact.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/cameras/camera_smooth_look.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/hud/digits.h"
+#include "game/driving/hud/drag/drag_display.h"
+#include "game/driving/hud/drag/splits.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/input/ai_input.h"
+#include "game/driving/racingline/checkpoints.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/framework/localization/clock_texts.h"
+#include "game/levels/objects/drag_strip.h"
+#include "game/replay/session/replay_session.h"
+#include "game/run/drag/invented_runs.h"
+
+using namespace engine;
+
+namespace game {
+
+// Seconds.
+static constexpr float kWaitForOpponent = 5, kRollOut = 2, kAfterRespawn = 0.8f, kLeadInterval = 0.3f;
+
+static void SetSplitSign(Vec3 gate, bool passed) {
+    DragSplitsEntity* nearest = nullptr;
+    float least = 25;
+    for (DragSplitsEntity* sign : Find::All<DragSplitsEntity>())
+        if (const float away = Distance(sign->GetTransform().Position(), gate); away < least) least = away, nearest = sign;
+    if (nearest) passed ? nearest->Passed() : nearest->NotYetPassed();
+}
+
+// On a body of a truck: tells of the loose props that it meets.
+class PropHitReporter final : public Behaviour {
+public:
+    std::function<void(const Body&)> report;
+
+    void OnCollisionEnter(const Collision& hit) override {
+        if (hit.otherBody && !hit.otherBody->Kinematic() && hit.otherBody->Get<RuntimeEntityBase>(Where::Above))
+            report(*hit.otherBody);
+    }
+    static void Describe(Type<PropHitReporter>& t) { t.Name("KRB.RuntimeEditor.PropHitReporter").Base<Behaviour>(); }
+};
+
+static RunPlace PlaceOf(const Heat::Setting& setting, const TruckAsset& competitor) {
+    RunPlace place = setting.place;
+    place.start = setting.player.start;
+    place.opponents = {{setting.competitor.start, &competitor}};
+    return place;
+}
+
+// ---- Before the start
+
+Heat::Heat(Setting given, Fixture::Pair pair)
+    : competitorOne(*Database::Truck(pair.one.truck)),
+      competitorTwo(*Database::Truck(pair.two.truck)),
+      setting_(std::move(given)),
+      pair_(pair),
+      run_(*this, setting_.rules, PlaceOf(setting_, competitorTwo), setting_.truck),
+      competitorReaction_(Random::Shared().Range(0.05f, 0.25f)) {}
+
+Heat::~Heat() {
+    KRBRacingLine::CheckpointBehaviour::DestroyAll();
+    for (const auto& truck : run_.Opponents())
+        if (truck) truck->inputController->DeInitialise(*truck);
+    if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->DeinitialiseArrow();
+}
+
+void Heat::OnReady(Run& run) {
+    RacingLine &line = *setting_.player.line, &other = *setting_.competitor.line;
+    line.ResetRun();
+    other.ResetRun();
+    for (const TrackNode& node : line.nodes)
+        if (node.IsGate() && !node.isFinishLine) SetSplitSign(node.position, false);
+
+    CarController& competitor = *run.Opponents()[0];
+    const auto computer = std::make_shared<InputAIStateMachine>();
+    competitor.AddController(computer);
+    computer->Initialise(competitor, other, line, setting_.competitor.length);
+
+    display_ = &run.CreateDisplay<UIDrag>("ui_drag");
+    display_->Reset();
+    display_->dragSplits->bestTime->SetText(TimeHelperS::SSmmmDot(setting_.bestTime));
+    display_->versus->SetVisibility(bool(setting_.place.flight));
+    display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName);
+    if (setting_.penalty > 0) WatchForProps();
+}
+
+void Heat::WatchForProps() {
+    const auto hit = [this](const Body& prop) {
+        if (!run_.Running() || resultAt_ || std::ranges::count(propsHit_, &prop)) return;
+        propsHit_.push_back(&prop);
+        display_->dragSplits->timePenalty += setting_.penalty;
+        display_->DisplayPenalty(setting_.penalty == 1 ? "HIT! +1 SECOND"
+                                                       : fmt::format("HIT! +{} SECONDS", setting_.penalty));
+    };
+    for (Body* body : run_.Truck().GetAll<Body>(Where::Below)) body->GetObject().Add<PropHitReporter>().report = hit;
+}
+
+void Heat::OnCountdown(Run& run) {
+    display_->versus->SetVisibility(false);
+    display_->splitMenu->SetVisibility(true);
+    display_->gadgetMenu->SetVisibility(true);
+    display_->ShowGadget();
+    run.Driver()->Initialise(run.Truck(), *setting_.player.line, setting_.player.length);
+    start_.emplace(run.Truck(), *run.Driver());
+    display_->dragLights->AddLightChangedDelegate([&run](UILights::Side side, UILights::Lights lights) {
+        if (side == UILights::Side::Right && lights == UILights::Lights::Go) run.GoAt(Time::Now());
+    });
+    display_->dragLights->Show(0.5f);
+    display_->dragLights->Drag(2 + Random::Shared().Range(0.5f, 1.f));
+}
+
+// ---- The start
+
+void Heat::OnGo(Run& run) {
+    green_ = Time::Now();
+    start_->Green(green_);
+    display_->dragSplits->Begin(green_);
+    display_->dragSplits->allowSplitUpdate = true;
+    display_->dragLights->Hide(3);
+
+    const auto referee = [this](RacingLine& line, CarController& truck, void (Heat::*reached)(const TrackNode&)) {
+        KRBRacingLine::CheckpointSetup(
+            line, truck, [this, &line, reached](int node) { (this->*reached)(line.nodes[std::size_t(node)]); },
+            float(green_));
+    };
+    CarController& competitor = *run.Opponents()[0];
+    referee(*setting_.competitor.line, competitor, &Heat::CheckpointReachedCompetitor);
+    referee(*setting_.player.line, run.Truck(), &Heat::CheckpointReachedPlayer);
+    competitor.trickController->Enable();
+    competitor.inputController->isInit = true;
+
+    CameraBase* const view = Generator::Cameras::CurrentCamera();
+    if (view) UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), {});
+    PointToNextGate();
+    ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
+    if (setting_.onGo) setting_.onGo();
+}
+
+void Heat::ManualFixedUpdate() {
+    if (!start_ || run_.CurrentPhase() == Run::Phase::Over) return;
+    switch (start_->Step(Time::Now())) {
+        using enum DragStart::News;
+        case None: break;
+        case TooEarly: display_->TooEarly(); break;
+        case Reaction:
+            display_->DisplaySplit(TimeHelperS::SmmmDot(start_->Reaction()));
+            display_->dragSplits->reaction->SetText(TimeHelperS::SmmmDot(start_->Reaction()));
+            break;
+        case Boost:
+            display_->dragLights->Flash(1.5f);
+            display_->dragLights->React(true);
+            break;
+        case NoBoost: display_->dragLights->React(false); break;
+    }
+    if (run_.Running() && !resultAt_) display_->dragSplits->ManualFixedUpdate();
+}
+
+// ---- The race
+
+void Heat::OnRun(Run& run) {
+    if (resultAt_ && Time::Reached(*resultAt_)) return run.Finish();
+    if (resultAt_ || setting_.competitor.line->Finished || !Time::Reached(nextLead_)) return;
+    nextLead_ = Time::Now() + kLeadInterval;
+    run.Truck().ManualSlowUpdate();
+    UIDragSplits& panel = *display_->dragSplits;
+    panel.Positions(run.Driver()->trackPercentage, run.Opponents()[0]->inputController->trackPercentage,
+                    setting_.competitor.line->Path().Length());
+    panel.UpdateLead();
+}
+
+std::optional<RunPlace::Pose> Heat::RespawnPlace(Run& run) {
+    const auto& point = setting_.player.line->GetClosestRespawnPoint(run.Truck().chassis->GetTransform().Position());
+    return RunPlace::Pose{point.position, Quat::Look(point.forward)};
+}
+
+void Heat::OnRespawned(Run& run) {
+    if (run.Running()) start_->Block(Time::Now(), kAfterRespawn);
+}
+
+void Heat::PointToNextGate() {
+    const RacingLine& line = *setting_.player.line;
+    if (line.currentCheckpoint >= 0)
+        UIButtonDrive::Instance()->ArrowPosition(line.nodes[std::size_t(line.currentCheckpoint)].position);
+}
+
+void Heat::CheckpointReachedPlayer(const TrackNode& node) {
+    PointToNextGate();
+    if (!node.isFinishLine) SetSplitSign(node.position, true);
+    if (!run_.Running() || resultAt_ || !node.IsTimed()) return;
+    display_->DisplaySplit(TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
+    if (!node.isFinishLine) return;
+    UIButtonDrive::Instance()->DeinitialiseArrow();
+    WatchCompetitor();
+    resultAt_ = Time::Now() + (setting_.competitor.line->Finished ? kRollOut : kWaitForOpponent);
+}
+
+void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
+    if (!node.isFinishLine) return;
+    CarController& competitor = *run_.Opponents()[0];
+    competitor.inputController->blocked = true;
+    competitor.AIStateController()->OnCompleteRace();
+    if (resultAt_) resultAt_ = Time::Now() + kRollOut;
+}
+
+void Heat::WatchCompetitor() {
+    using Generator::Cameras;
+    CarController &player = run_.Truck(), &competitor = *run_.Opponents()[0];
+    CameraSmoothLookFrame& camera = Cameras::CreateLookFrame("Look Frame", competitor, competitor.chassis->GetTransform(),
+                                                             player.chassis->GetTransform(), *player.chassis, false);
+    camera.distance = 5;
+    camera.height = 3;
+    camera.damping = 1.2f;
+    camera.rotationDamping = 3;
+    camera.trackingLead = 0.5f;
+    if (const CameraBase* before = Cameras::CurrentCamera())
+        camera.GetTransform().SetPose(before->GetTransform().Position(), before->GetTransform().Rotation());
+    Cameras::EnableCamera("Look Frame");
+}
+
+// ---- The result
+
+static HeatFacts::Lane Read(const RacingLine& line, float reactionTime) {
+    HeatFacts::Lane lane{.finished = line.Finished, .reactionTime = reactionTime};
+    for (std::size_t i = 0; i < std::min(line.splits.size(), lane.splits.size()); i++)
+        lane.splits[i] = line.nodes[std::size_t(line.splits[i])].checkpointSplitSpan;
+    return lane;
+}
+
+HeatFacts::Lane Heat::PlayersLane() const {
+    HeatFacts::Lane lane = Read(*setting_.player.line, playerReaction_);
+    lane.splits.back() += setting_.penalty * float(propsHit_.size());
+    return lane;
+}
+
+void Heat::OnOver(Run&, End how) {
+    RacingLine& other = *setting_.competitor.line;
+    forfeit_ = how == End::GivenUp;
+    competitorCounts_ = forfeit_ || other.Finished;
+    const std::vector<float> estimates = other.CalculateSplitTimes();
+    playerReaction_ = start_ ? start_->Reaction() : 0;
+    result_.emplace(HeatFacts{PlayersLane(), Read(other, competitorReaction_), forfeit_,
+                              InventSplits(setting_.level, competitorTwo), std::reduce(estimates.begin(), estimates.end())},
+                    setting_.level);
+    result_->player.displayName = competitorOne.displayName;
+    result_->competitor.displayName = competitorTwo.displayName;
+    display_->SetVisibility(false);
+    start_.reset();
+
+    const bool timed = result_->player.outcome == HeatResult::Outcome::Timed;
+    ReplaySession::SetResult(result_->Won() ? 1 : 2, 2, timed ? result_->player.total : 0, !timed);
+    if (forfeit_) ReplaySession::FinishRun();  // it is a race of the event like any other
+    setting_.onOver();
+}
+
+void Heat::SetPair(Fixture& fixture) const {
+    const auto run = [this](Fixture::Entrant entrant, const CarController& truck, HeatFacts::Lane lane) {
+        if (!lane.finished) lane.splits.fill(float(setting_.level.allowedTime / 3));
+        return Fixture::Run{entrant, lane.splits, truck.trickController->Total, lane.reactionTime, lane.finished};
+    };
+    HeatFacts::Lane one = PlayersLane(), two = Read(*setting_.competitor.line, competitorReaction_);
+    one.finished &= !forfeit_;
+    if (competitorCounts_) two = {result_->competitorLine, true, competitorReaction_};
+    fixture.SetPair(run(pair_.one, run_.Truck(), one), run(pair_.two, *run_.Opponents()[0], two));
+}
+
+}  // namespace game

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "game/driving/hud/drag/staging_lights.h"
+#include "game/run/drag/heat_result.h"
+#include "game/run/drag_start.h"
+#include "game/run/run.h"
+
+namespace KRBRacingLine {
+class RacingLine;
+struct TrackNode;
+}  // namespace KRBRacingLine
+
+namespace engine {
+class Body;
+}
+
+namespace game {
+
+class UIDrag;
+
+// One race of the player against a computer: both trucks on their lanes, the tree, the launch, the gates, the finish.
+class Heat final : public IRunMode {
+public:
+    struct Lane {
+        RunPlace::Pose start;
+        engine::Ref<KRBRacingLine::RacingLine> line;
+        float length = 0;  // metres
+    };
+    struct Setting {
+        RunRules rules;
+        RunPlace place;  // the lanes say where trucks start
+        Lane player, competitor;
+        const LevelAsset& level;
+        float bestTime = 0;              // seconds, to be shown
+        CarController* truck = nullptr;  // the player's, if it is there already
+        float penalty = 0;               // seconds, for each loose prop that he hits
+        std::function<void()> onGo = {};
+        std::function<void(PauseMenuAction)> onMenu;
+        std::function<void()> onOver;  // there is a result
+    };
+
+    Heat(Setting, Fixture::Pair);
+    ~Heat();
+
+    void Begin() { run_.Begin(); }
+    void ManualUpdate() { run_.Update(); }
+    void ManualFixedUpdate();
+    void GiveUp() { run_.GiveUp(); }
+
+    Run& Race() { return run_; }
+    const Run& Race() const { return run_; }
+    const HeatResult& Result() const { return *result_; }
+    bool WasGivenUp() const { return forfeit_; }
+    void SetPair(Fixture&) const;  // after the result. Who has reached the finish meanwhile has his time after all
+
+    const TruckAsset &competitorOne, &competitorTwo;  // the player's, the opponent's
+
+    void OnReady(Run&) override;
+    void OnCountdown(Run&) override;
+    void OnGo(Run&) override;
+    void OnRun(Run&) override;
+    void OnOver(Run&, End) override;
+    void OnMenu(Run&, PauseMenuAction action) override { setting_.onMenu(action); }
+    std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
+    void OnRespawned(Run&) override;
+
+private:
+    using TrackNode = KRBRacingLine::TrackNode;
+
+    void WatchForProps();
+    HeatFacts::Lane PlayersLane() const;
+    void PointToNextGate();
+    void CheckpointReachedPlayer(const TrackNode&);
+    void CheckpointReachedCompetitor(const TrackNode&);
+    void WatchCompetitor();
+
+    const Setting setting_;
+    const Fixture::Pair pair_;
+    Run run_;
+    engine::Ref<UIDrag> display_;
+    std::optional<DragStart> start_;
+    double green_ = 0, nextLead_ = 0;
+    std::optional<double> resultAt_;  // the player has finished
+    std::vector<const engine::Body*> propsHit_;
+    float playerReaction_ = 0, competitorReaction_;
+    std::optional<HeatResult> result_;
+    bool forfeit_ = false, competitorCounts_ = false;  // the second: his times were complete for the result
+};
+
+}  // namespace game

@@ -1,0 +1,78 @@
+#include "game/run/drag/knockout.h"
+
+#include "game/data/records/truck_asset.h"
+#include "game/replay/session/replay_session.h"
+#include "game/run/drag/invented_runs.h"
+#include "game/shell/generator.h"
+
+using namespace engine;
+
+namespace game {
+
+// By the round that is to be raced.
+static constexpr const char* kNext[] = {"", "QUARTER FINAL", "SEMI FINAL", "FINAL"};
+static constexpr const char* kAgainSideBySide[] = {"", "RESTARTING QUARTER FINALS...", "RESTARTING SEMI FINALS...",
+                                                   "RESTARTING FINALS..."};
+
+static Task<> Announce(std::string text) {
+    const Promise<> seen;
+    Generator::UI::Info(text, [seen] { seen.TrySet(); });
+    co_await seen;
+}
+
+Knockout::Knockout(Host& host, Fixture given, const LevelAsset& level, const TruckAsset& player)
+    : fixture(std::move(given)), host_(host), level_(level), player_(player.OID) {}
+
+Task<> Knockout::Play(bool look) {
+    using enum FixtureRoundType;
+    if (fixture.Round() != Qualify) host_.OnRoundClosed(fixture);
+    for (;; look = false) {
+        const FixtureRoundType round = fixture.Round();
+        co_await Race(InventHeats(fixture, level_).value(), look);
+        if (fixture.Round() == round) InventHeats(fixture, level_);
+        host_.OnJudged(fixture.NextRoundContains(player_));
+
+        if (round == Qualify) co_await host_.ShowQualifying(fixture);
+        host_.OnRoundClosed(fixture);
+        while (fixture.Round() != Finished && !fixture.NextRoundContains(player_)) {  // once he is out, the others race on
+            InventHeats(fixture, level_);
+            host_.OnRoundClosed(fixture);
+        }
+        co_await host_.ShowBracket();
+        if (fixture.Round() == Finished) co_return;
+        co_await Announce(kNext[std::to_underlying(fixture.Round())]);
+    }
+}
+
+// Until he is content with it.
+Task<> Knockout::Race(Fixture::Pair pair, bool look) {
+    for (;; look = false) {
+        co_await host_.ResetLevel();
+        heat.reset();
+        co_await NextFrame();  // the old trucks and displays last until the frame ends
+        const Promise<> over;
+        Heat::Setting setting = host_.NextHeat(pair, look);
+        setting.onOver = [over] { over.TrySet(); };
+        heat.emplace(std::move(setting), pair);
+        heat->Begin();
+        co_await over;
+
+        const bool mayRetry = !heat->Result().Won() && !heat->WasGivenUp() && fixture.Round() != FixtureRoundType::Qualify;
+        const bool again = co_await host_.ShowHeat(*heat, mayRetry);
+        ReplaySession::Discard();
+        if (!again) break;
+        co_await Announce(fixture.isDragRace ? "RESTARTING ROUND" : kAgainSideBySide[std::to_underlying(fixture.Round())]);
+    }
+    heat->SetPair(fixture);
+    host_.OnRaced(fixture);
+}
+
+void Knockout::ManualUpdate() {
+    if (heat) heat->ManualUpdate();
+}
+
+void Knockout::ManualFixedUpdate() {
+    if (heat) heat->ManualFixedUpdate();
+}
+
+}  // namespace game

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "game/run/drag/heat.h"
+
+namespace game {
+
+// A drag event: twelve trucks qualify, and eight race in pairs until one is left. The player drives his own races, and all
+// others are drawn by lot.
+//     knockout = std::make_shared<Knockout>(*this, std::move(fixture), level, truck);
+//     co_await knockout->Play(true);  // then the places stand in knockout->fixture
+class Knockout final : public std::enable_shared_from_this<Knockout> {
+public:
+    // What differs between the career and players' levels.
+    class Host {
+    public:
+        virtual engine::Task<> ResetLevel() = 0;  // what the last race has knocked over stands again
+        virtual Heat::Setting NextHeat(const Fixture::Pair&, bool look) = 0;  // look: cameras show both trucks first
+
+        // These last until the player goes on.
+        virtual engine::Task<bool> ShowHeat(Heat&, bool mayRetry) = 0;  // true: he drives it again
+        virtual engine::Task<> ShowQualifying(const Fixture&) = 0;
+        virtual engine::Task<> ShowBracket() = 0;
+
+        virtual void OnRaced(const Fixture&) {}          // its times are in the fixture
+        virtual void OnRoundClosed(const Fixture&) = 0;  // the bracket grows, first by the eight who have qualified
+        virtual void OnJudged(bool goesOn) = 0;          // the player
+
+    protected:
+        ~Host() = default;
+    };
+
+    Knockout(Host&, Fixture, const LevelAsset&, const TruckAsset& player);
+
+    engine::Task<> Play(bool look);  // from the round that the fixture is in
+    void ManualUpdate();
+    void ManualFixedUpdate();
+
+    Fixture fixture;
+    std::optional<Heat> heat;  // the last: it is seen behind all that is shown until the next
+
+private:
+    engine::Task<> Race(Fixture::Pair, bool look);
+
+    Host& host_;
+    const LevelAsset& level_;
+    const int player_;  // his truck
+};
+
+}  // namespace game

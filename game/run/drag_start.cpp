@@ -1,0 +1,59 @@
+#include "game/run/drag_start.h"
+
+#include "engine/core/random.h"
+#include "game/driving/input/touch_input.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/drivetrain.h"
+
+using namespace engine;
+
+namespace game {
+
+// Seconds.
+static constexpr float kBoostWindow = 0.2f, kBoost = 2, kShortestWait = 0.2f, kLongestWait = 0.4f;
+
+DragStart::DragStart(CarController& truck, InputiPhone& driver) : truck_(&truck), driver_(driver) {}
+
+DragStart::~DragStart() {
+    if (truck_ && truck_->drivetrain) truck_->drivetrain->launchBoost = 0;
+}
+
+void DragStart::Green(double now) {
+    green_ = now;
+    if (reaction_ < 0) return Block(now, Random::Shared().Range(kShortestWait, kLongestWait));
+    mayBoost_ = true;
+    truck_->drivetrain->SetAllowClutch(true);
+}
+
+void DragStart::Block(double now, float seconds) {
+    driver_.AllowInput = false;
+    blockedUntil_ = now + seconds;
+}
+
+DragStart::News DragStart::Step(double now) {
+    if (blockedUntil_ && now >= *blockedUntil_) {
+        driver_.AllowInput = true;
+        blockedUntil_.reset();
+    }
+    if (boostUntil_ && now >= *boostUntil_) {
+        truck_->drivetrain->launchBoost = 0;
+        boostUntil_.reset();
+    }
+    if (driver_.RawThrottle > 0 && reaction_ == 0) {
+        reaction_ = green_ ? float(now - *green_) : -1;
+        return green_ ? News::Reaction : News::TooEarly;
+    }
+    if (mayBoost_ && driver_.throttle > 0) {
+        mayBoost_ = false;
+        truck_->drivetrain->launchBoost = 1;
+        boostUntil_ = now + kBoost;
+        return News::Boost;
+    }
+    if (mayBoost_ && now > *green_ + kBoostWindow) {
+        mayBoost_ = false;
+        return News::NoBoost;
+    }
+    return News::None;
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/object.h"
+
+namespace game {
+
+class CarController;
+class InputiPhone;
+
+// Judges the foot on the throttle around the green light. Who presses before it has to wait, and who presses just after it gets
+// a boost. Times are seconds of whatever clock its race goes by.
+class DragStart {
+public:
+    enum class News { None, TooEarly, Reaction, Boost, NoBoost };
+
+    DragStart(CarController&, InputiPhone& driver);
+    ~DragStart();  // ends the boost
+    DragStart(const DragStart&) = delete;
+
+    void Green(double now);
+    News Step(double now);                        // each physics step, from the countdown on
+    void Block(double now, float seconds);        // the throttle, as after a respawn
+    float Reaction() const { return reaction_; }  // seconds after green. 0: not yet. Below 0: too early
+
+private:
+    engine::Ref<CarController> truck_;
+    InputiPhone& driver_;
+    std::optional<double> green_, blockedUntil_, boostUntil_;
+    float reaction_ = 0;
+    bool mayBoost_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,150 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "engine/scene/scene_object.h"
+#include "game/run/run_rules.h"
+#include "game/shell/game_mode_base.h"
+
+namespace KRB::OnlineLevelStore {
+class PublishedLevel;
+}
+
+namespace game {
+
+class InputiPhone;
+class Run;
+class TrickMachine;
+class UILightSimple;
+class UITimerCountDown;
+class UITrick;
+enum class PauseMenuAction;
+struct TruckAsset;
+
+// What a level gives to a run.
+struct RunPlace {
+    struct Pose {
+        engine::Vec3 position;
+        engine::Quat rotation;
+
+        static Pose On(const engine::Transform&);  // upright there, with its heading
+    };
+    struct Opponent {
+        Pose start;
+        const TruckAsset* truck = nullptr;  // none: any that the player does not drive
+    };
+
+    Pose start = {};
+    std::vector<Opponent> opponents = {};
+    std::vector<engine::Vec3> tvCameras = {};         // beside the track
+    const engine::Transform* arenaCameras = nullptr;  // holds them in an arena of the career
+    std::function<engine::Task<>()> flight = {};      // cameras show the level. Stopped when the player taps
+    const LevelAsset* level = nullptr;                // in the career
+    std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel> published = {};  // a player's level. Neither: a test drive
+};
+
+// What a mode answers to its run, in the order of the calls. A GameModeBase, a behaviour in a level and a networked runner can
+// all be one.
+class IRunMode {
+public:
+    enum class End { TimeUp, Finished, GivenUp };
+
+    virtual void OnReady(Run&) {}      // all trucks stand, and nobody drives: time for displays
+    virtual void OnCountdown(Run&) {}  // the player sits in his truck. With Start::Told, the mode's own begins
+    virtual void OnGo(Run&) {}
+    virtual void OnRun(Run&) {}          // each frame from then on
+    virtual void OnOver(Run&, End) = 0;  // the truck halts, the controls are gone, the replay is closed: now the results
+
+    virtual void OnMenu(Run&, PauseMenuAction) = 0;
+    virtual void OnNewTruck(Run&) {}                                         // after a repair
+    virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // none: where the truck is
+    virtual void OnRespawned(Run&) {}
+    virtual double Now() const;  // seconds of game time. Online: the session's, so that all clocks agree
+
+protected:
+    ~IRunMode() = default;
+};
+
+// Leads a player through one run: truck, opponents, flight, lights, clock, replay, halt. What it made goes with it.
+//     run.emplace(*this, Rules::Freestyle(level), place);
+//     run->Begin();   // the calls of IRunMode follow by themselves
+//     run->Update();  // each frame
+class Run final : public IRespawnMode {
+public:
+    enum class Phase { Idle, Showing, Countdown, Running, Over };
+
+    // Without a truck it makes the profile's. One that is given stays when the run ends.
+    Run(IRunMode&, RunRules, RunPlace, CarController* truck = nullptr);
+    ~Run() override;
+    Run(const Run&) = delete;
+
+    void Begin();   // once more: flight and countdown again, for the truck that is there
+    void Update();  // each frame
+
+    void GoAt(double time);                   // for Start::Told, by IRunMode::Now. Who comes late has less time left
+    void Hold(bool);                          // nobody drives: between two rounds
+    void KeepTruck() { ownsTruck_ = false; }  // it stays when the run ends
+    void AddTime(int seconds);                // also less
+    void Finish() { End(IRunMode::End::Finished); }
+    void GiveUp() { End(IRunMode::End::GivenUp); }  // no replay is kept, unless the mode finishes that
+
+    Phase CurrentPhase() const { return phase_; }
+    bool Running() const { return phase_ == Phase::Running; }
+    double Seconds() const;  // since it went. 0 before
+    const RunRules& Rules() const { return rules_; }
+    const RunPlace& Place() const { return place_; }
+    CarController& Truck() const;                          // after a repair another one
+    InputiPhone* Driver() const { return driver_.get(); }  // nullptr before the countdown
+    std::span<const engine::Ref<CarController>> Opponents() const { return opponents_; }
+
+    // ---- Displays
+    template <class T> T& CreateDisplay(const char* name) { return *MakeDisplay(name).template Get<T>(); }  // "ui_drag"
+    UITrick* Tricks() const;            // nullptr, if they don't count
+    void ShowClock(UITimerCountDown&);  // of the mode's own display, for the time that the rules give
+    void ShowDisplays(bool);            // for a photo
+
+    // ---- The truck's buttons
+    void Respawn() override;
+    bool CanReloadTruck() const override { return rules_.repair && Running() && !held_; }
+    void OnTruckWillReload(CarController& old) override;
+    void OnTruckReloaded(CarController& fresh) override;
+
+private:
+    void CreateControls();
+    void PlaceTruck(CarController&);
+    void PlaceOpponents();
+    engine::SceneObject& MakeDisplay(const char* name);
+    void Fly();
+    void CountDown();
+    void Go();
+    void End(IRunMode::End);
+
+    IRunMode& mode_;
+    const RunRules rules_;
+    const RunPlace place_;
+    Phase phase_ = Phase::Idle;
+
+    engine::Ref<CarController> truck_;
+    bool ownsTruck_;
+    std::vector<engine::Ref<CarController>> opponents_;
+    std::shared_ptr<InputiPhone> driver_;
+    std::shared_ptr<TrickMachine> score_;  // of the truck that is being repaired
+    bool held_ = false, hadTractionControl_ = true;
+
+    engine::Ref<UITrick> tricks_;
+    engine::Ref<UILightSimple> lights_;
+    engine::Ref<UITimerCountDown> clock_;
+    engine::Subscription pauseTapped_, timeUp_;
+    engine::Task<> flight_;
+    std::optional<double> goAt_;
+    double wentAt_ = 0, endedAt_ = 0;
+};
+
+}  // namespace game

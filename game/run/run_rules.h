@@ -1,0 +1,51 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace game {
+
+struct LevelAsset;
+
+// What a mode asks of a run: plain values, which a test can compare and a host can send.
+struct RunRules {
+    enum class Counts { Own, Tricks, Time };    // Own: the mode keeps the score, if there is one
+    enum class Start { AtOnce, Lights, Told };  // Told: the mode calls Run::GoAt, as trees, scripts and hosts do
+
+    Counts counts = Counts::Own;
+    int seconds = 0;        // 0: it ends when the player or the mode says so
+    bool overtime = false;  // tricks may earn more time
+    Start start = Start::Lights;
+    float lightsAfter = 0.75f;  // seconds until they begin. Green comes 2.5 seconds later
+    float power = kUsualPower;  // of the computers' trucks
+    bool bestParts = false;     // theirs have all that can be bought
+    bool keepsDents = false;    // the truck brings its dents along, and takes new ones home
+    bool repair = true;         // the player may have a new truck on the way, and keeps his score
+    std::string replay = {};    // "Freestyle", as replays name it; empty: none is kept
+
+    static constexpr float kUsualPower = 3.4f;  // a multiple of what their engines have
+};
+
+// All modes side by side: the one place for how long, how strong, and what counts.
+namespace Rules {
+
+RunRules Freestyle(const LevelAsset&);
+RunRules Practice();
+RunRules Drag(const LevelAsset&, float arenaPower, bool sideBySide);  // weaker after a loss there, stronger after a win
+RunRules PlayersLevel(std::string_view gamemodeTag);                  // "RUMBLE". Its maker may have set another time
+RunRules PlayersDrag(float difficulty);                               // of the lane, from 1 to 3
+RunRules Recording();                                                 // of a lane, by driving it
+RunRules TestDrive();
+
+}  // namespace Rules
+
+// What each arena of the career remembers of the player, from 0.7 to 1.5: his opponent's engine has so many times its power.
+namespace DragDifficulty {
+
+float Get(int level);
+void Win(int level);
+void Loss(int level);
+
+}  // namespace DragDifficulty
+
+}  // namespace game
