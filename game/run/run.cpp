@@ -174,6 +174,7 @@ void Run::GoAt(double time) { goAt_ = time; }
 
 void Run::Update() {
     if (phase_ == Phase::Countdown && goAt_ && mode_.Now() >= *goAt_) Go();
+    if (phase_ == Phase::Running && !clock_ && rules_.seconds > 0 && Seconds() >= rules_.seconds) End(IRunMode::End::TimeUp);
     if (phase_ == Phase::Running) mode_.OnRun(*this);
 }
 

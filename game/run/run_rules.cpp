@@ -15,6 +15,8 @@ namespace game {
 using enum RunRules::Counts;
 using enum RunRules::Start;
 
+static constexpr int kLongestRace = 60;  // seconds: who takes longer has not finished
+
 // ---- The career
 
 RunRules Rules::Freestyle(const LevelAsset& level) {
@@ -30,6 +32,7 @@ RunRules Rules::Practice() { return {.counts = Tricks, .lightsAfter = 1.75f}; }
 
 RunRules Rules::Drag(const LevelAsset& level, float arenaPower, bool sideBySide) {
     return {.counts = Time,
+            .seconds = kLongestRace,
             .start = Told,
             .power = arenaPower * DragDifficulty::Get(level.OID),
             .bestParts = sideBySide,
@@ -59,6 +62,7 @@ RunRules Rules::Recording() { return {.start = AtOnce, .repair = false}; }
 RunRules Rules::PlayersDrag(float difficulty) {
     constexpr float kGentlest = 0.85f, kHardest = 1.3f;
     return {.counts = Time,
+            .seconds = kLongestRace,
             .start = Told,
             .power = Lerp(kGentlest, kHardest, (difficulty - 1) / 2),
             .repair = false,

@@ -23,12 +23,10 @@ struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
     Ref<RacingLineData> lane;
 };
 
-constexpr int kSlowest = 60;  // seconds: who takes longer has not finished
-
 // What computers take at best, and how long a race may last.
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
-    level.allowedTime = kSlowest;
+    level.allowedTime = Rules::PlayersDrag(1).seconds;
     const std::vector<float> least = lane.GetMinSplits();
     std::copy_n(least.begin(), std::min(least.size(), level.minSplit.size()), level.minSplit.begin());
     return level;

@@ -275,6 +275,7 @@ TEST_F(GameModesTest, ASavedLevelIsPlayedInTheModeOfItsTagOrExplained) {
     EXPECT_FALSE(RuntimeSceneEditor::IsRunning());
     PutTruckAt(Named("Finish")->GetTransform().Position());
     EXPECT_EQ(The<FloorIsLavaGameModeRunner>().Stars(), 3);
+    Press("done-btn");  // on the photo screen
     Answer("Done");
     Settle();
     EXPECT_EQ(ModeName(), "GameModeGarage");

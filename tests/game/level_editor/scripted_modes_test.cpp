@@ -137,6 +137,7 @@ TEST_F(ScriptedModesTest, ASavedLevelIsPlayedFromTheMenuWithItsSettingsAndDocume
     EXPECT_EQ(HudText("sign"), "Hello");
     EXPECT_TRUE(HudText().starts_with("Stay above 20 km/h"));
     Run(1.5);
+    Press("done-btn");  // on the photo screen
     EXPECT_TRUE(Shows("MATCH OVER"));
     Answer("Done");
     Settle();
