@@ -236,6 +236,8 @@ void Run::End(IRunMode::End how) {
     if (phase_ == Phase::Over) return;
     endedAt_ = Running() ? mode_.Now() : wentAt_;
     phase_ = Phase::Over;
+    flight_.Stop();  // one can give up before the start
+    GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
     if (clock_) clock_->PauseTimer();
     if (lights_) lights_->Stop();

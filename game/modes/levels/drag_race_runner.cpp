@@ -11,6 +11,7 @@
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/run/player_truck.h"
 #include "game/screens/levels/community_level_play_controller.h"
+#include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -27,8 +28,9 @@ struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
     level.allowedTime = Rules::PlayersDrag(1).seconds;
-    const std::vector<float> least = lane.GetMinSplits();
-    std::copy_n(least.begin(), std::min(least.size(), level.minSplit.size()), level.minSplit.begin());
+    constexpr float kBest = 0.7f;  // of the line's guess: that says 10 s for the template's strip, where computers take 7
+    const std::vector<float> guess = lane.GetMinSplits();
+    for (std::size_t i = 0; i < std::min(guess.size(), level.minSplit.size()); i++) level.minSplit[i] = guess[i] * kBest;
     return level;
 }
 
@@ -143,9 +145,14 @@ Heat::Setting DragRaceGameModeRunner::NextHeat(const Fixture::Pair&, bool look) 
                             ? knockout_->fixture.FindBestResult(ProfileTruck().OID)->Total()
                             : 0,
             .penalty = race.CollisionPenaltyToggle ? race.m_collisionPenaltySeconds : 0,
-            .onGo = [this] { OnGo(knockout_->heat->Race()); },
+            .onGo = [this] { Go(*knockout_->heat); },
             .onMenu = [this](PauseMenuAction action) { OnMenu(knockout_->heat->Race(), action); },
             .onOver = {}};
+}
+
+void DragRaceGameModeRunner::Go(Heat& heat) {
+    OnGo(heat.Race());
+    OfferPhotos(heat.Race(), [&heat](bool shown) { heat.ShowPanel(shown); });
 }
 
 Task<bool> DragRaceGameModeRunner::ShowHeat(Heat& heat, bool mayRetry) {

@@ -31,6 +31,7 @@ private:
 
     engine::Task<> ResetLevel() override;
     Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;
+    void Go(Heat&);
     engine::Task<bool> ShowHeat(Heat&, bool mayRetry) override;
     engine::Task<> ShowQualifying(const Fixture&) override;
     engine::Task<> ShowBracket() override;

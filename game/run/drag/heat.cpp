@@ -25,6 +25,7 @@
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/levels/objects/drag_strip.h"
+#include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/session/replay_session.h"
 #include "game/run/drag/invented_runs.h"
 
@@ -148,6 +149,7 @@ void Heat::OnGo(Run& run) {
     if (view) UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), {});
     PointToNextGate();
     ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
+    ReplayGhost::SetClock([panel = display_->dragSplits] { return panel ? panel->TimeSinceStart() : NAN; });
     if (setting_.onGo) setting_.onGo();
 }
 
@@ -190,6 +192,16 @@ std::optional<RunPlace::Pose> Heat::RespawnPlace(Run& run) {
 
 void Heat::OnRespawned(Run& run) {
     if (run.Running()) start_->Block(Time::Now(), kAfterRespawn);
+}
+
+void Heat::OnMenu(Run&, PauseMenuAction action) {
+    const auto tell = setting_.onMenu;  // a copy: it may end this heat
+    tell(action);
+}
+
+void Heat::ShowPanel(bool shown) {
+    display_->gadgetMenu->SetVisibility(shown);
+    if (!shown) display_->dragLights->Hide(0);
 }
 
 void Heat::PointToNextGate() {

@@ -53,6 +53,7 @@ public:
     Run& Race() { return run_; }
     const Run& Race() const { return run_; }
     const HeatResult& Result() const { return *result_; }
+    void ShowPanel(bool);  // not in a photo
     bool WasGivenUp() const { return forfeit_; }
     void SetPair(Fixture&) const;  // after the result. Who has reached the finish meanwhile has his time after all
 
@@ -63,7 +64,7 @@ public:
     void OnGo(Run&) override;
     void OnRun(Run&) override;
     void OnOver(Run&, End) override;
-    void OnMenu(Run&, PauseMenuAction action) override { setting_.onMenu(action); }
+    void OnMenu(Run&, PauseMenuAction) override;
     std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnRespawned(Run&) override;
 

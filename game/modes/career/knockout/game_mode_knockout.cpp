@@ -153,7 +153,8 @@ Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
 }
 
 void GameModeKnockout::Go() {
-    OfferPhotos(knockout->heat->Race());
+    Heat& heat = *knockout->heat;
+    OfferPhotos(heat.Race(), [&heat](bool shown) { heat.ShowPanel(shown); });
     if (entry.championshipResults) ReplaySession::SetChampionship(&*entry.championshipResults);
     ReplaySession::SetRound(replayEvent, ++replayRound,
                             ReplaySession::RoundName(std::to_underlying(knockout->fixture.Round())));
