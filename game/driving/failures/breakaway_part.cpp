@@ -15,6 +15,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/failures/wreckage.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/shell/sound_manager.h"
 
@@ -110,6 +111,7 @@ Body& BreakawayPart::FallOff(Transform& part, Vec3 impulse, float mass, float de
     body.AddTorque(Random::Shared().InSphere() * (0.25f * Length(impulse)), Push::Impulse);
     PlayBreakFx(part.Position());
     if (despawnAfter > 0) Destroy(&object, despawnAfter);
+    else object.GetOrAdd<Wreckage>();
     return body;
 }
 

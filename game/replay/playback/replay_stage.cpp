@@ -12,6 +12,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/tearing/damage_piece.h"
+#include "game/driving/failures/wreckage.h"
 #include "game/driving/vehicle/car_controller.h"
 
 using namespace engine;
@@ -109,8 +110,9 @@ void ReplayStage::SwitchOff(Behaviour* behaviour) {
 // ---- What lies about
 
 bool ReplayStage::IsDebrisRoot(const SceneObject& root) const {
-    return root.ActiveSelf() && !_protectedRoots.contains(const_cast<SceneObject*>(&root)) && root.Get<Body>(Where::Below) &&
-           !root.Get<Camera>(Where::Below, Inactive::Include) && !root.Get<CarController>(Where::Below, Inactive::Include);
+    return root.ActiveSelf() && !_protectedRoots.contains(const_cast<SceneObject*>(&root)) &&
+           (root.Get<Body>(Where::Below) || root.Get<Wreckage>()) && !root.Get<Camera>(Where::Below, Inactive::Include) &&
+           !root.Get<CarController>(Where::Below, Inactive::Include);
 }
 
 void ReplayStage::HideDebris(const RootSet& rootsAtStart) {

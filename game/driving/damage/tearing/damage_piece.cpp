@@ -20,6 +20,7 @@
 #include "game/driving/damage/dented_mesh.h"
 #include "game/driving/damage/scrapes/scraped_paint.h"
 #include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/wreckage.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -121,6 +122,7 @@ void DamagePiece::LetGo(float mass, Vec3 thrown, Vec3 spin) {
     body->SetSpin(spin);
     if (truck) GetObject().Add<DetachedWheelSeparationGuard>().Init(truck->GetTransform());
     if (SoftPieceContacts) MakeSoftPiece(*body, collider, truck.Get());
+    GetObject().Add<Wreckage>();
 }
 
 void DamagePiece::LaunchBreakaway(Vec3 impact) {

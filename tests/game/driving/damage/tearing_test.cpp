@@ -3,6 +3,7 @@
 #include "game/driving/damage/tearing/panel_hinge.h"
 #include "game/driving/damage/tearing/peel_flap_cloth.h"
 #include "game/driving/damage/tearing/seam_line.h"
+#include "game/driving/failures/wreckage.h"
 #include "tests/game/driving/damage/damage_fixture.h"
 
 namespace game {
@@ -184,6 +185,30 @@ TEST_F(DamageTest, ANarrowStripPeelsAndFlutters) {
     flap.Hit(100);
     EXPECT_TRUE(flap.Detached());
     EXPECT_TRUE(flap.Get<Body>());
+}
+
+// Thin plates tremble on the ground for ever, and each of them would cost a body.
+TEST_F(DamageTest, WhatFellOffComesToRestBecomesSceneryAndMakesRoom) {
+    const auto drop = [](Vec3 at) -> SceneObject& {
+        SceneObject& plate = SceneObject::Create("Plate");
+        plate.GetTransform().SetPosition(at);
+        plate.Add<BoxCollider>().SetSize({0.6f, 0.04f, 0.4f});
+        plate.Add<Body>().SetSpin({3, 1, 0});
+        plate.Add<Wreckage>();
+        return plate;
+    };
+    const Ref onGround = &drop({5, 1, 0}), onRoof = &drop(truck.GetTransform().Position() + Vec3{0, 4, 0});
+    Run(3);
+    EXPECT_TRUE(onGround->Get<Body>()->Asleep());
+    Run(7);
+    EXPECT_FALSE(onGround->Get<Body>());
+    EXPECT_NEAR(onGround->GetTransform().Position().y, 0.02f, 0.03f);
+    const bool stillUp = onRoof->GetTransform().Position().y > 1;
+    EXPECT_EQ(onRoof->Get<Body>() != nullptr, stillUp);  // the truck may drive off below it
+
+    for (std::size_t i = 0; i < Wreckage::Most; i++) drop({10 + float(i), 1, 0});
+    Run(0.1);
+    EXPECT_FALSE(onGround);
 }
 
 }  // namespace
