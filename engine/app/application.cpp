@@ -7,6 +7,7 @@
 
 #include "engine/app/areas.h"
 #include "engine/app/facts.h"
+#include "engine/app/folder_hold.h"
 #include "engine/app/frame_pacer.h"
 #include "engine/app/log_file.h"
 #include "engine/app/options.h"
@@ -30,6 +31,7 @@ constexpr double kFarewell = 2;  // seconds that connections get for it
 
 struct State {
     AppInfo info;
+    std::optional<FolderHold> folder;
     std::optional<LogFile> log;
     std::optional<SystemWatch> watch;
     Subscription beginFrame;
@@ -46,6 +48,7 @@ std::atomic<bool> quits = false;
 
 void BeginFrame() {
     state->watch->BeginFrame();
+    if (FolderHold::WasCalled()) Window::Raise();
     const Size size{Screen::Width(), Screen::Height()};
     if (std::exchange(state->picture, size) != size) Graphics::SetSize(size.width, size.height);
 }
@@ -90,6 +93,7 @@ void SayGoodbye() {
 void Start(AppInfo info) {
     state = std::make_unique<State>();
     state->info = Completed(std::move(info));
+    state->folder.emplace(state->info.persistent);
     state->log.emplace(state->info.log);
     Lifecycle::SetPlaying(true);
     quits = false;
@@ -117,6 +121,7 @@ void Stop() {
 }
 
 int Run(AppInfo info) {
+    const std::string product = info.product;
     Options options;
     try {
         options = Options::Of(info.arguments);
@@ -129,6 +134,7 @@ int Run(AppInfo info) {
         Start(std::move(info));
     } catch (const std::exception& failure) {
         Log::Error(std::string("The game cannot start: ") + failure.what());
+        if (!info.headless) Window::Tell(product, failure.what());  // most players never see the log
         return 1;
     }
     EndOnSignals();

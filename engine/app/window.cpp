@@ -74,6 +74,17 @@ Size PixelSize() {
 
 bool IsMinimised() { return window && (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED); }
 
+void Raise() {
+    if (!window) return;
+    if (IsMinimised()) SDL_RestoreWindow(window);
+    SDL_RaiseWindow(window);
+    SDL_FlashWindow(window, SDL_FLASH_UNTIL_FOCUSED);
+}
+
+void Tell(const std::string& title, const std::string& text) {
+    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_WARNING, title.c_str(), text.c_str(), window);
+}
+
 bool SetVerticalSync(int pictures) { return window && SDL_GL_SetSwapInterval(pictures) == 0; }
 
 const WindowLink& Link() {

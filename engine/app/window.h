@@ -18,7 +18,9 @@ void Close();
 SDL_Window* Get();  // nullptr: headless
 Size PixelSize();
 bool IsMinimised();
-bool SetVerticalSync(int);  // false: the display cannot
+void Raise();                                                  // to the front, as far as the desktop allows
+void Tell(const std::string& title, const std::string& text);  // waits until it was read. Needs no window
+bool SetVerticalSync(int);                                     // false: the display cannot
 
 const WindowLink& Link();  // for the renderer
 

@@ -20,7 +20,8 @@ std::span<btRigidBody* const> AllOf(const btAlignedObjectArray<btRigidBody*>& bo
     return {&bodies[0], std::size_t(bodies.size())};
 }
 
-constexpr float kSlow = 0.1f;  // m/s. Points that slide slower have the static friction
+constexpr float kFastest = 1000;  // m/s, of any body
+constexpr float kSlow = 0.1f;     // m/s. Points that slide slower have the static friction
 
 const PairRules* rules = nullptr;  // Bullet's callbacks are plain functions
 
@@ -239,13 +240,20 @@ void Dynamics::applyGravity() {
     }
 }
 
+// Forces without measure end in speeds that are no numbers, and those spread to all that the body touches.
+static btVector3 NoFaster(const btVector3& velocity, float most) {
+    const float speed = velocity.length();
+    if (!std::isfinite(speed)) return {0, 0, 0};
+    return speed > most ? velocity * (most / speed) : velocity;
+}
+
 void Dynamics::integrateTransforms(btScalar) {
     for (btRigidBody* rigid : AllOf(m_nonStaticRigidBodies)) {
         if (!rigid->isActive() || rigid->isKinematicObject()) continue;
         BodyState& body = *BodyOf(*rigid);
         if (body.frozen != Freeze::None) body.StopFrozen();
-        if (const float spin = rigid->getAngularVelocity().length(); spin > body.maxSpin)
-            rigid->setAngularVelocity(rigid->getAngularVelocity() * (body.maxSpin / spin));
+        rigid->setLinearVelocity(NoFaster(rigid->getLinearVelocity(), kFastest));
+        rigid->setAngularVelocity(NoFaster(rigid->getAngularVelocity(), body.maxSpin));
 
         btTransform next;
         rigid->predictIntegratedTransform(step_, next);

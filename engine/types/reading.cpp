@@ -140,6 +140,7 @@ private:
         if (isSingle) real = AsFloat(real, item.text);
         const bool isFine = std::isfinite(real) || !limits_.finite || (std::isinf(real) && mayBeInfinite_);
         if (!isFine) return PassOver(item, "it is not finite");
+        if (std::isfinite(real) && std::abs(real) > limits_.largest) return PassOver(item, "it is too large");
         if (isSingle) *static_cast<float*>(into) = float(real);
         else *static_cast<double*>(into) = real;
         return true;
@@ -238,7 +239,8 @@ private:
         if (block.count) std::memcpy(items, block.block.data(), block.block.size());
         const auto areFinite = [&]<class F>(F) {
             const std::span all(static_cast<const F*>(items), block.count);
-            return std::ranges::all_of(all, [](F number) { return std::isfinite(number); });
+            return std::ranges::all_of(
+                all, [&](F number) { return std::isfinite(number) && std::abs(number) <= limits_.largest; });
         };
         if (!limits_.finite) return true;
         return block.kind == Kind::Float ? areFinite(float()) : block.kind == Kind::Double ? areFinite(double()) : true;

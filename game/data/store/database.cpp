@@ -34,6 +34,9 @@ Path DbPath() { return Application::Info().persistent / "Database" / "External";
 bool Opened() { return objectDb != nullptr; }
 RecordStore* ObjectDb() { return objectDb.get(); }
 
+static const LanguageKey kNoAccess("save_no_access",
+                                   "Your progress cannot be saved in {0}. Make sure that this folder belongs to you.");
+
 // ---- Opening and closing
 
 void Open() { OpenAsync().Forget(); }
@@ -53,19 +56,31 @@ static Task<> OpenSound() {
     OpenSilent();
 }
 
+// False: the player gives up.
+static Promise<bool> AskForAnotherTry(const std::exception& failure) {
+    const LanguageKey trouble = IsDiskFullException(failure) ? kDiskFull : kNoAccess.With(DbPath().string());
+    const Promise<bool> again;
+    const std::shared_ptr<void> unanswered(nullptr, [again](void*) { again.TrySet(false); });
+    const auto answer = [again, unanswered](bool yes) { return [again, unanswered, yes] { again.TrySet(yes); }; };
+    DialogUtil::ShowConfirmationDialog(trouble, answer(true), {"retry", "TRY AGAIN"}, {"menu_quit", "Quit"}, answer(false));
+    return again;
+}
+
 Task<> OpenAsync() {
     Close();
-    bool isFull = false;
-    try {
-        co_await OpenSound();
-    } catch (const std::exception& e) {
-        if (!IsDiskFullException(e)) throw;
-        isFull = true;
+    while (!Opened()) {
+        std::optional<Promise<bool>> again;
+        try {
+            co_await OpenSound();
+        } catch (const std::exception& failure) {
+            Log::Error(std::string("[Database] It cannot be opened: ") + failure.what());
+            Close();
+            again = AskForAnotherTry(failure);
+        }
+        if (!again || co_await *again) continue;
+        Application::Quit();
+        throw Cancelled();  // nothing can go on without it
     }
-    if (isFull)
-        DialogUtil::ShowInfoDialog(kDiskFull, &Application::Quit,
-                                   [](InfoDialogBuilder& popup) { popup.WithDismissKey({"menu_quit", "Quit"}); });
-    if (isFull) co_return;
     LoadLiveryTrucks();
     co_await DbCheck();
 }

@@ -1,5 +1,7 @@
 #include "game/editor/entities/entity_poses.h"
 
+#include <algorithm>
+
 #include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/transform.h"
@@ -11,6 +13,8 @@ using namespace engine;
 
 namespace VYRGames::RuntimeEditor {
 
+static float Bounded(float scale) { return std::clamp(scale, -1000.f, 1000.f); }  // a level may be a stranger's
+
 CommonEntityData CommonEntityData::FromObject(const SceneObject& obj) {
     const Transform& transform = obj.GetTransform();
     const auto* entity = obj.Get<RuntimeEntityBase>();
@@ -21,7 +25,7 @@ CommonEntityData CommonEntityData::FromObject(const SceneObject& obj) {
 void CommonEntityData::ApplyToObject(SceneObject& obj) const {
     if (objectName) obj.SetName(*objectName);
     obj.GetTransform().SetLocalPose(localPosition, Quat::Euler(localRotation));
-    obj.GetTransform().SetLocalScale(localScale);
+    obj.GetTransform().SetLocalScale({Bounded(localScale.x), Bounded(localScale.y), Bounded(localScale.z)});
     if (auto* entity = obj.Get<RuntimeEntityBase>()) entity->RememberAngles(localRotation);
     SceneObjectUtils::ResetObjectPosition(obj);
 }

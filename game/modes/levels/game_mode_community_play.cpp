@@ -72,12 +72,12 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
     SceneEditData level;
     try {
         level = co_await DeserializeLevel(fetched.Value());
+        tell("Loading props", "loading_props");
+        co_await At(Stage::End);
+        co_await level.m_sceneEntityData.LoadEntitiesToScene();
     } catch (const FormatError&) {
         co_return std::current_exception();
     }
-    tell("Loading props", "loading_props");
-    co_await At(Stage::End);
-    co_await level.m_sceneEntityData.LoadEntitiesToScene();
     Quality::AssignSceneryLayers();
     Physics::Sync();
     co_return Response<>::Successful();

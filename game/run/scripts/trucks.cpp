@@ -26,7 +26,7 @@ using game::CarController;
 using game::TrickMachine;
 using HostApi = IScriptedMatchHost;
 
-constexpr float kMostGravityScale = 5;
+constexpr float kMostGravityScale = 5, kMostBoost = 500;  // m/s
 
 Body* ChassisOf(Truck truck) {
     const CarController* const car = Trucks::Car(truck);
@@ -42,6 +42,12 @@ Vec3 Forward(Truck truck) { return ChassisOf(truck) ? ChassisOf(truck)->GetTrans
 float Health(Truck truck) { return Match::Host ? Match::Host->Health(truck) : Trucks::LocalHealth(truck); }
 bool IsWrecked(Truck truck) { return Match::Host ? Match::Host->IsWrecked(truck) : Trucks::LocalIsWrecked(truck); }
 bool Exists(Truck truck) { return truck && !truck->IsDestroyed(); }
+
+// It costs a millisecond or more, whether there is damage or not.
+void Repair(Truck truck) {
+    if (const auto session = Modding::ModSession::Active(); Trucks::Car(truck) && session && session->AllowRepair())
+        OnHost<&HostApi::Repair, Truck>(truck);
+}
 
 // Of equals, the first.
 Truck Best(const TruckList& trucks, Truck excluded, auto rate) {
@@ -101,7 +107,7 @@ void Trucks::LocalRepair(Truck truck) {
 
 void Trucks::LocalBoost(Truck truck, float metresPerSecond) {
     if (!ChassisOf(truck) || !std::isfinite(metresPerSecond)) return;
-    const Vec3 change = Forward(truck) * metresPerSecond;
+    const Vec3 change = Forward(truck) * std::clamp(metresPerSecond, -kMostBoost, kMostBoost);
     for (Body* body : Car(truck)->GetAll<Body>(Where::Below)) body->AddForce(change, Push::Velocity);
 }
 
@@ -130,7 +136,7 @@ void Trucks::Describe(Type<Trucks>& t) {
     t.Method("Position", &Position);
     t.Method("Forward", &Forward);
     t.Method("Speed", +[](Truck truck) { return ChassisOf(truck) ? Length(ChassisOf(truck)->Velocity()) : 0.f; });
-    t.Method("Repair", &OnHost<&HostApi::Repair, Truck>);
+    t.Method("Repair", &Repair);
     t.Method("Boost", &OnHost<&HostApi::Boost, Truck, float>).Takes({"truck", "metresPerSecond"});
     t.Method("Teleport", &OnHost<&HostApi::Teleport, Truck, Vec3>).Takes({"truck", "position"});
     t.Method("SetGravityScale", &OnHost<&HostApi::SetGravityScale, Truck, float>).Takes({"truck", "scale"});

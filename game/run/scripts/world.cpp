@@ -71,7 +71,7 @@ void World::Describe(Type<World>& t) {
     t.Name("KRB.Scripting.World").With(VYRGames::Scripting::GivesLists{});
     t.Property("IsPlaying", +[] { return ModSession::Active() != nullptr; });
     t.Property("Gravity", +[] { return -Physics::Gravity().y; }, &OnHost<&IScriptWorldHost::SetGravity, float>);
-    t.Method("Log", +[](Value value) { Log::Info("[Script] " + (value.IsNone() ? "" : value.Text())); });
+    t.Method("Log", +[](Value value) { Modding::WriteToLog("[Script] ", value, &Log::Info); });
     t.Method("Find", &FindOne).Takes({"name"});
     t.Method("FindAll", &FindAll).Takes({"namePrefix"});
     t.Method("Spawn", &Spawn).Takes({"template", "position"});

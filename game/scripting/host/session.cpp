@@ -18,6 +18,8 @@ std::shared_ptr<ModSession>& ActiveSession() {
     return *session;
 }
 
+constexpr std::chrono::milliseconds kLongestCall{100};  // with all that it asks of the game
+
 // What scripts have used up since it was made, but for calls of trusted types. While time is stepped no clock moves within
 // a frame: then their instructions stand for it, and equal steps give equal results.
 class Meter {
@@ -25,6 +27,7 @@ class Meter {
     using Duration = std::chrono::steady_clock::duration;
 
 public:
+    bool IsTooLong() const { return engine::Time::Real() - begun_ > std::chrono::duration<double>(kLongestCall).count(); }
     Duration Spent() const {
         constexpr std::chrono::nanoseconds kInstruction(5);
         const std::chrono::duration<double> passed(engine::Time::Real() - begun_);
@@ -126,6 +129,7 @@ template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_vie
     current_ = ended_ ? nullptr : before;
     const Duration spent = meter.Spent();
     if (failure) OnFailure(*script, failure);
+    else if (isTimed && meter.IsTooLong()) CountError(*script);
     if (isTimed) Charge(*script, spent);
 }
 
@@ -148,7 +152,12 @@ void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure)
                     {"script-limit-stopped",
                      "turned off for this run: it tried to do too much at once; the other scripts keep running"},
                     true);
+    CountError(script);
+}
 
+// A call that holds the game up counts as one.
+void ModSession::CountError(ModScript& script) {
+    if (script.Disabled) return;
     const double now = clock_.UnscaledTime();
     script.errorTimes_.push_back(now);
     std::erase_if(script.errorTimes_, [&](double time) { return now - time > Options.ErrorWindowSeconds; });

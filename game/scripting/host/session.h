@@ -22,7 +22,7 @@ struct ModSessionOptions {
     float TickSeconds = 0.1f, SecondSeconds = 1;
     int MaxTimersPerScript = 64;
     float MinEverySeconds = 0.1f;
-    int MaxSpawnsPerSecond = 10;
+    int MaxSpawnsPerSecond = 10, MaxRepairsPerSecond = 20, MaxLogLinesPerSecond = 50;
     float BannerMinSeconds = 0.5f;
     bool Timers = true;
     ScriptExecutionLimits Limits{};  // only FrameBudgetMs counts here
@@ -70,7 +70,9 @@ public:
     void Cancel(std::string_view method);
     void RunTimers();
     bool AllowSpawn();
+    bool AllowRepair();
     bool AllowBanner(int screen);
+    bool AllowLogLine();
 
     void ReportError(std::string message) { reporter_.Error(std::move(message)); }
     void ReportLimit(std::string kind, std::string phrase, ScriptArguments = {});
@@ -106,6 +108,7 @@ private:
     void RunNextDeferred();
     void UpdateScripts(float dt);
     void OnFailure(ModScript&, const std::exception_ptr&);
+    void CountError(ModScript&);
     void Stop(ModScript&, ModProblem, bool byLimit);
     void Silence(const ModScript&);
     void Schedule(float delay, float interval, const std::string& method);
@@ -125,9 +128,17 @@ private:
 
     std::vector<Timer> timers_;
     std::map<int, double> nextBannerTimes_;
-    double spawnWindowStart_ = -std::numeric_limits<double>::infinity();
-    int spawnCount_ = 0;
+    struct Rate {
+        double windowStart = -std::numeric_limits<double>::infinity();
+        int count = 0;
+    };
+    bool IsWithin(Rate&, int mostPerSecond) const;
+    Rate spawns_, repairs_, logLines_;
 };
+
+// A script's line for the log, which is cut: it could fill the disk. `write` is one of the functions of engine::Log.
+void WriteToLog(std::string_view prefix, const engine::Value& message,
+                void (*write)(std::string_view, const engine::Object*));
 
 // For the Callbacks of the limits: the lambdas that a script leaves with the host run on its behalf, while it runs.
 class ModSessionCallbacks final : public IScriptCallbackHost {

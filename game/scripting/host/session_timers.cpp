@@ -42,10 +42,26 @@ void ModSession::RunTimers() {
     for (const Timer& timer : due) Dispatch(timer.script, timer.method, {}, true);
 }
 
+bool ModSession::IsWithin(Rate& rate, int mostPerSecond) const {
+    if (const double now = clock_.Time(); now - rate.windowStart >= 1) rate = {now};
+    return rate.count < mostPerSecond && ++rate.count;
+}
+
+bool ModSession::AllowRepair() {
+    if (IsWithin(repairs_, Options.MaxRepairsPerSecond)) return true;
+    ReportLimit("repair-rate", "Trucks.Repair: at most {0} repairs a second", {Options.MaxRepairsPerSecond});
+    return false;
+}
+
 bool ModSession::AllowSpawn() {
-    if (const double now = clock_.Time(); now - spawnWindowStart_ >= 1) spawnWindowStart_ = now, spawnCount_ = 0;
-    if (spawnCount_ < Options.MaxSpawnsPerSecond) return spawnCount_++, true;
+    if (IsWithin(spawns_, Options.MaxSpawnsPerSecond)) return true;
     ReportLimit("spawn-rate", "World.Spawn: at most {0} copies a second", {Options.MaxSpawnsPerSecond});
+    return false;
+}
+
+bool ModSession::AllowLogLine() {
+    if (IsWithin(logLines_, Options.MaxLogLinesPerSecond)) return true;
+    ReportLimit("log-rate", "World.Log: at most {0} lines a second", {Options.MaxLogLinesPerSecond});
     return false;
 }
 
@@ -55,6 +71,14 @@ bool ModSession::AllowBanner(int screen) {
     if (now >= next) return next = now + Options.BannerMinSeconds, true;
     ReportLimit("banner-rate", "Hud.Banner: at most one banner every {0} seconds per screen", {Options.BannerMinSeconds});
     return false;
+}
+
+void WriteToLog(std::string_view prefix, const engine::Value& message,
+                void (*write)(std::string_view, const engine::Object*)) {
+    constexpr std::size_t kLongest = 1000;
+    if (const auto session = ModSession::Active(); session && !session->AllowLogLine()) return;
+    const std::string text = message.IsNone() ? "" : message.Text();
+    write(std::string(prefix) + text.substr(0, kLongest) + (text.size() > kLongest ? "..." : ""), nullptr);
 }
 
 }  // namespace VYRGames::Scripting::Modding

@@ -16,6 +16,8 @@ struct Clock : std::chrono::steady_clock {
     }
 };
 
+constexpr std::chrono::seconds kMostTrusted(1);  // of one run. Loading what a script spawns may take some of it
+
 const ScriptExecutionLimits& Defaults() {
     static const ScriptExecutionLimits* const defaults = new ScriptExecutionLimits;
     return *defaults;
@@ -29,6 +31,7 @@ struct Run {
     std::optional<Clock::time_point> deadline{};
     bool overdue = false;
     std::optional<Clock::time_point> trustedSince{};  // empty also while it is paused
+    Clock::duration trusted{};
     bool inTrustedCall = false;
 } run;
 
@@ -36,6 +39,8 @@ thread_local Clock::duration trustedTotal{};
 
 void GiveTrustedTimeBack() {
     const Clock::duration spent = Clock::now() - *std::exchange(run.trustedSince, std::nullopt);
+    run.trusted += spent;
+    if (run.trusted > kMostTrusted) Budget::Fuel = std::min<int64_t>(Budget::Fuel, -1);
     trustedTotal += spent;
     if (run.deadline) *run.deadline += spent;
 }
@@ -65,6 +70,7 @@ const ScriptExecutionLimits& Budget::Limits() { return run.limits ? *run.limits 
 void Budget::CheckLimits() {
     const int64_t count = run.nextCheckAt - Fuel;
     if (count > run.instructionLimit) FailLimit("script instruction budget exceeded ({} ops)", run.instructionLimit);
+    if (run.trusted > kMostTrusted) FailLimit("script kept the game busy for too long");
     run.overdue = run.overdue || (run.deadline && Clock::now() > *run.deadline);
     if (run.overdue) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->WallClockBudgetMs);
     run.nextCheckAt = std::min(count + run.checkInterval, run.instructionLimit);

@@ -41,7 +41,8 @@ public:
     };
     static inline int Depth = 0;
 
-    // The time within a call into a trusted type is given back, but for the script code that it runs meanwhile.
+    // The time within a call into a trusted type is given back, but for the script code that it runs meanwhile. In the end it
+    // counts as well: a script could call for ever.
     class TrustedCall {
     public:
         explicit TrustedCall(const engine::TypeRecord* owner);

@@ -53,6 +53,11 @@ TEST_F(MakerTest, MakesWhatIsMissingOnce) {
     EXPECT_EQ(TextAt("big/plum"), "cake of wheat");
     EXPECT_EQ(runs, 1) << "it was stored";
 
+    std::ofstream(folder_ / "made/big/plum.cake/plum.txt") << "CAKE OF wheat";
+    Restart();
+    EXPECT_EQ(TextAt("big/plum"), "cake of wheat") << "the disk had damaged it";
+    EXPECT_EQ(runs--, 2);
+
     Write("flour.txt", "rye");
     Restart();
     EXPECT_EQ(TextAt("big/plum"), "cake of rye");

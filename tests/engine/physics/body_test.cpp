@@ -291,5 +291,19 @@ TEST_F(BodyTest, RefusesWhatMakesNoSense) {
     EXPECT_EQ(box.Size(), Vec3::One());
 }
 
+TEST_F(BodyTest, ForcesWithoutMeasureEndInNumbers) {
+    MakeGround();
+    Body &mad = MakeBoxBody({0, 0.5f, 0}, {1, 1, 1}, 4000), &neighbour = MakeBoxBody({1, 0.5f, 0}, {1, 1, 1}, 1);
+    for (const Vec3 push : {Vec3{3e38f, 0, 0}, Vec3{1e6f, 0, 0}}) {
+        mad.AddForce(push, Push::Velocity);
+        mad.AddTorque(push, Push::Impulse);
+        Run(0.1);
+        for (const Body* body : {&mad, &neighbour}) {
+            EXPECT_LE(Length(body->Velocity()), 1001);
+            EXPECT_LT(Length(body->GetTransform().Position()), 1000);
+        }
+    }
+}
+
 }  // namespace
 }  // namespace engine

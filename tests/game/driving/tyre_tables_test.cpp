@@ -25,7 +25,8 @@ TEST(TyreTables, LoadsBetweenEntriesAreBlended) {
     for (int i = 0; i < IdealSlips::HAT_ITERATIONS; i++) slips.entries[i].ratio = float(i);
     struct {
         float newtons, ratio;
-    } const cases[] = {{0, 0}, {499, 0}, {500, 0}, {1250, 1.5f}, {4999, 8.998f}, {5000, 9}, {90000, 9}};
+    } const cases[] = {{0, 0},    {499, 0},   {500, 0}, {1250, 1.5f},  {4999, 8.998f},
+                       {5000, 9}, {90000, 9}, {NAN, 0}, {-INFINITY, 0}};
     for (const auto& [newtons, ratio] : cases) EXPECT_NEAR(slips.At(newtons).ratio, ratio, 1e-3) << newtons;
 }
 

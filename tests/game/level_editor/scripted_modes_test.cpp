@@ -86,6 +86,8 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         {"try { Trucks.All[1].SetActive(false); r = \"done\"; } catch { r = \"refused\"; }", "refused"},
         {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
         {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
+        {"for (int i = 0; i < 20000; i++) Trucks.Repair(me); r = \"on\";", "on"},
+        {"Trucks.Boost(me, 3e38f); r = \"on\";", "on"},
         {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
         {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);",
          "True True"},

@@ -88,6 +88,30 @@ TEST_F(ScriptHosting, WhatExceedsTheFrameBudgetWaitsInOrder) {
     EXPECT_EQ(TakeLog(), "1 2 end other slow ");
 }
 
+TEST_F(ScriptHosting, CallsOfTheGameCountInTheEnd) {
+    engine::Loop::SetDeterministic(false);
+    loader.CompileOptions.Limits->TrustedHostTypes = {&engine::RecordOf<Probe>()};
+    Begin(8);
+    const ModScriptPtr endless = Add("endless", "void Spin() { while (true) Probe.Sleep(20); }"),
+                       heavy = Add("heavy", "void Update() { Probe.Sleep(110); }");
+    Update();
+    session->Call("Spin");
+    EXPECT_TRUE(endless->StoppedByLimit);
+    for (int i = 0; i < 15 && !heavy->Disabled; i++) Update();
+    EXPECT_TRUE(heavy->Disabled);
+}
+
+TEST_F(ScriptHosting, ItsLogLinesAreCutAndCounted) {
+    Begin();
+    std::size_t lines = 0, longest = 0;
+    const auto listening = engine::Log::Listen(engine::ListenOn::AnyThread, [&](const engine::LogEntry& entry) {
+        lines++, longest = std::max(longest, entry.message.size());
+    });
+    for (int i = 0; i < 1000; i++) WriteToLog("[Script] ", engine::Value(std::string(100'000, 'x')), &engine::Log::Info);
+    EXPECT_EQ(lines, 50u);
+    EXPECT_LT(longest, 1100u);
+}
+
 TEST_F(ScriptHosting, TimersBelongToTheirScriptAndFireByDueTime) {
     Begin();
     const char* const source = "void A() { Log.Add(\"a\"); } void B() { Log.Add(\"b\"); }";

@@ -226,7 +226,7 @@ void CoroutineApi::Describe(Type<CoroutineApi>& t) {
              return std::ranges::any_of(Data().invokes, [&](const Delayed& call) { return IsOwnCall(call, method); });
          })
         .Takes({{"method", ""}});
-    t.Method("print", +[](Value message) { Log::Info(EngineScripting::Options().LogPrefix + message.Text()); });
+    t.Method("print", +[](Value message) { WriteToLog(EngineScripting::Options().LogPrefix, message, &Log::Info); });
 }
 
 }  // namespace VYRGames::Scripting::Engine::ScriptApi

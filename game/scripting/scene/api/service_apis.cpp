@@ -64,7 +64,7 @@ struct ApplicationApi {
 
 struct Debug {
     template <auto write> static void Write(Value message) {
-        write(EngineScripting::Options().LogPrefix + message.Text(), nullptr);
+        WriteToLog(EngineScripting::Options().LogPrefix, message, write);
     }
     static void Describe(Type<Debug>& t) {
         t.Name("Engine.Debug");
