@@ -138,13 +138,15 @@ private:
             return PassOverKind(item, type);
         const bool isSingle = type.GetKind() == Kind::Float;
         if (isSingle) real = AsFloat(real, item.text);
-        const bool isFine = std::isfinite(real) || !limits_.finite || (std::isinf(real) && mayBeInfinite_);
-        if (!isFine) return PassOver(item, "it is not finite");
-        if (std::isfinite(real) && std::abs(real) > limits_.largest) return PassOver(item, "it is too large");
+        const bool isFine = isSingle && std::isfinite(real) ? IsFinite(float(real)) : std::isfinite(real);
+        if (!isFine && limits_.finite && !(std::isinf(real) && mayBeInfinite_)) return PassOver(item, "it is not finite");
         if (isSingle) *static_cast<float*>(into) = float(real);
         else *static_cast<double*>(into) = real;
         return true;
     }
+    // A float without a finite square makes infinite lengths and forces.
+    static bool IsFinite(float number) { return std::isfinite(number * number); }
+    static bool IsFinite(double number) { return std::isfinite(number); }
     static float AsFloat(double real, std::string_view digits) {  // rounded only once, where there are digits
         float exact;
         if (!digits.empty() && FromText(digits, exact)) return exact;

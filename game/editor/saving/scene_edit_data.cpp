@@ -15,7 +15,7 @@ namespace VYRGames::RuntimeEditor {
 namespace {
 
 // Far beyond what anybody builds, and within what the game can load.
-constexpr Limits kFileLimits{.memory = 128 << 20, .depth = 64, .largest = 1e6};
+constexpr Limits kFileLimits{.memory = 128 << 20, .depth = 64};
 constexpr std::size_t kMostEntities = 50'000, kLongestName = 4096;
 
 std::size_t CheckedCount(const SavedEntityCollection& collection) {

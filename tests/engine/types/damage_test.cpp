@@ -93,14 +93,15 @@ TEST_F(DamageTest, JsonHolds) {
     CutsAndChanges(Bytes(bytes.begin(), bytes.end()));
 }
 
-TEST_F(DamageTest, NumbersBeyondTheLimitArePassedOver) {
+TEST_F(DamageTest, NumbersThatSoonAreNoneArePassedOver) {
     Level level;
     level.heights = {1, -3e38f, 5};
-    level.components["box"] = {{"mass", 2e6f}, {"size", Vec3{1, 2e6f, 3}}, {"on", true}};
-    const auto read = FromBinary<Level>(ToBinary(level), {.largest = 1e6});
+    level.components["box"] = {{"mass", 3e38f}, {"size", Vec3{1, 1e25f, 3}}, {"time", 1e30}};
+    const auto read = FromBinary<Level>(ToBinary(level));
     EXPECT_EQ(read.heights, (std::vector<float>{1, 5}));
     EXPECT_EQ(read.components.at("box").count("mass"), 0u);
     EXPECT_EQ(*read.components.at("box").at("size").As<Vec3>(), (Vec3{1, 0, 3}));
+    EXPECT_EQ(read.components.at("box").count("time"), 1u);
 }
 
 }  // namespace
