@@ -241,8 +241,7 @@ private:
         if (block.count) std::memcpy(items, block.block.data(), block.block.size());
         const auto areFinite = [&]<class F>(F) {
             const std::span all(static_cast<const F*>(items), block.count);
-            return std::ranges::all_of(
-                all, [&](F number) { return std::isfinite(number) && std::abs(number) <= limits_.largest; });
+            return std::ranges::all_of(all, [](F number) { return IsFinite(number); });
         };
         if (!limits_.finite) return true;
         return block.kind == Kind::Float ? areFinite(float()) : block.kind == Kind::Double ? areFinite(double()) : true;
