@@ -19,7 +19,7 @@ using namespace engine;
 namespace VYRGames::RuntimeEditor {
 namespace {
 
-constexpr std::size_t kMostParts = 150'000;
+constexpr std::size_t kMostParts = 60'000;  // some 5,000 crates, or 1.5 GB
 constexpr int kDeepestParent = 100;  // a file could chain all its records, and the scene is walked by recursion
 
 // Goes through the records of a collection in their order.
@@ -195,7 +195,7 @@ Task<> WarmAssetsAsync(std::set<std::string> paths) {
     co_await AllOf(std::move(batch));
 }
 
-// Props cost what they consist of: 20,000 crates take minutes and gigabytes, as many markers nothing.
+// Props cost what they consist of: 20,000 crates of 11 components take minutes and 5 GB.
 void CheckCost(const SavedEntityCollection& collection) {
     std::unordered_map<std::string, std::size_t> parts;  // by template
     std::size_t all = 0;

@@ -53,7 +53,8 @@ TEST_F(MakerTest, MakesWhatIsMissingOnce) {
     EXPECT_EQ(TextAt("big/plum"), "cake of wheat");
     EXPECT_EQ(runs, 1) << "it was stored";
 
-    std::ofstream(folder_ / "made/big/plum.cake/plum.txt") << "CAKE OF wheat";
+    std::fstream stored(folder_ / "made/big/plum.cake/plum.txt.zst", std::ios::in | std::ios::out | std::ios::binary);
+    stored.seekp(-2, std::ios::end), stored.put('X'), stored.close();
     Restart();
     EXPECT_EQ(TextAt("big/plum"), "cake of wheat") << "the disk had damaged it";
     EXPECT_EQ(runs--, 2);

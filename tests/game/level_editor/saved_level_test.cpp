@@ -98,6 +98,19 @@ TEST_F(SavedLevelTest, AChainOfParentsIsCutBeforeItExhaustsTheStack) {
     EXPECT_LE(GetHierarchyDepth(SerializationHelper::FindAllEntities().back()->GetTransform()), 100);
 }
 
+TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
+    LoadRecords(std::vector<SavedEntity>(31'000, Prop("Test/crate", "crate")));
+    EXPECT_LT(SerializationHelper::FindAllEntities().size(), 10u);
+}
+
+TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {
+    SavedEntity crate = Prop("Test/crate", "crate", -1, {{"crate", {{"weight", -3e38f}}}});
+    crate.m_data->m_localScale = {-3e38f, 5e6f, 2};
+    LoadRecords({crate});
+    EXPECT_EQ(Named("crate")->GetTransform().LocalScale(), (Vec3{1, 1000, 2}));
+    EXPECT_EQ(Named("crate")->Get<CrateData>()->weight, 1);
+}
+
 TEST_F(SavedLevelTest, DamagedFilesAreRefusedOrLoadedButDoNoHarm) {
     Build();
     const Bytes whole = Save();

@@ -86,7 +86,6 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         {"try { Trucks.All[1].SetActive(false); r = \"done\"; } catch { r = \"refused\"; }", "refused"},
         {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
         {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
-        {"for (int i = 0; i < 20000; i++) Trucks.Repair(me); r = \"on\";", "on"},
         {"Trucks.Boost(me, 3e38f); r = \"on\";", "on"},
         {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
         {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);",
@@ -105,6 +104,13 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         EXPECT_EQ(Physics::Gravity(), gravity);
         EXPECT_TRUE(Save() == before);
     }
+}
+
+TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {
+    Play(
+        Add(R"(void OnModeStart() { for (int i = 0; i < 20000; i++) Trucks.Repair(Trucks.Player); Hud.Text("r", "on"); })"));
+    EXPECT_EQ(HudText(), "on");
+    EXPECT_TRUE(HudText("hud-error").ends_with("at most 20 repairs a second"));
 }
 
 TEST_F(ScriptedModesTest, InTheDerbyARamScoresAndThePlayersEndIsTheRounds) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/assets/files.h"
+#include "engine/core/log.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/field_carry.h"
 #include "game/scripting/host/hud_model.h"
