@@ -10,6 +10,5 @@ bool BeginPhysicsStep();  // false: game time has not come that far. Ends the st
 void Restart();           // everything as at the start of the program
 
 void SetStepped(bool);  // real time follows the steps
-bool Stepped();         // then nothing may depend on how busy the machine is
 
 }  // namespace engine::detail::Clock

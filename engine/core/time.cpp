@@ -61,7 +61,6 @@ void detail::Clock::Restart() {
 }
 
 void detail::Clock::SetStepped(bool value) { stepped = value; }
-bool detail::Clock::Stepped() { return stepped; }
 
 namespace Time {
 
