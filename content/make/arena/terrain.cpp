@@ -13,6 +13,7 @@ constexpr float kShoulder = 16;    // how far from the lane's middle it shapes t
 constexpr float kWheel = 1.35f;    // from the middle of a truck
 constexpr float kRunUp = 30;       // to a ramp
 constexpr float kSteepest = 1.1f;  // metres a metre: earth that is steeper slides down
+constexpr float kLip = 0.82f;      // its angle
 
 }  // namespace
 
@@ -45,6 +46,7 @@ bool Terrain::Add(const Node& line) {
                   line.Get("height", 0.7f));
     } else if (line.word == "table") add(Form::Table, {14, 32}, 3.5f);
     else if (line.word == "kicker") add(Form::Kicker, {9, 10}, 2.6f);
+    else if (line.word == "flip") add(Form::Flip, {10, 9}, 2);
     else if (line.word == "mound") add(Form::Mound, {16, 16}, 3);
     else if (line.word == "pyramid") add(Form::Pyramid, {20, 20}, 4);
     else if (line.word == "wall") add(Form::Wall, {30, 12}, 5);
@@ -75,6 +77,7 @@ float Terrain::Relief::IntoPaint(Vec2 p) const {
         case Form::Hump: return height > 1.2f ? std::min(fromSide, between(-0.55f, a, -0.1f)) : -1;
         case Form::Table: return std::min(fromSide, between(0.52f, std::fabs(a), 0.84f));
         case Form::Kicker: return std::min(fromSide, between(0, a, 0.84f));
+        case Form::Flip: return std::min(fromSide, between(-0.6f, a, 0));
         case Form::Pyramid: return between(0.26f, std::max(std::fabs(a), c), 0.56f);
         case Form::Wall: return std::min(fromSide, between(0.25f, a, 0.8f));
         case Form::Mound: return -1;
@@ -92,6 +95,13 @@ float Terrain::Relief::HeightAt(Vec2 p) const {
         // Steep up to the lip, then down again at once.
         case Form::Kicker:
             return a > -1 ? height * std::pow(Clamp01((a + 1) / 1.86f), 1.6f) * Step(1.08f, 0.88f, a) * sides : 0;
+        // An arc that ends as steep as earth holds, and so sends the truck off with its nose still rising.
+        case Form::Flip: {
+            const float radius = height / (1 - std::cos(kLip)), lip = radius * std::sin(kLip), along = (a + 1) * half.y;
+            if (along <= 0) return 0;
+            return sides * (along < lip ? radius - std::sqrt(radius * radius - along * along)
+                                        : std::max(height - kSteepest * (along - lip), 0.f));
+        }
         case Form::Mound: return height * Step(1, 0.12f, Length(Vec2{a, c}));
         case Form::Pyramid: return height * Clamp01((1 - std::max(std::fabs(a), c)) / 0.78f);
         // Bends up like a wave, to ride along.
@@ -124,7 +134,7 @@ float Terrain::TyreMarks(Vec2 p) const {
     const auto pair = [](float aside) { return Step(0.95f, 0.3f, std::fabs(std::fabs(aside) - kWheel)); };
     float marks = 0;
     for (const Relief& ramp : reliefs_) {
-        if (ramp.form != Form::Kicker && ramp.form != Form::Table) continue;
+        if (ramp.form != Form::Kicker && ramp.form != Form::Flip && ramp.form != Form::Table) continue;
         const Vec2 off = p - ramp.at;
         const float before = -Dot(off, ramp.forward) - ramp.half.y, bend = 0.03f * (Dice(int(ramp.at.x), seed_) - 0.5f);
         if (before < -ramp.half.y || before > kRunUp) continue;
@@ -158,7 +168,8 @@ Terrain::Spot Terrain::Sample(int x, int z) const {
         const float height = r.HeightAt(p);
         if (height <= relief) continue;
         relief = height;
-        spot.paint = Clamp01(0.5f + 0.6f * r.IntoPaint(p)) * (r.form == Form::Kicker || r.form == Form::Hump ? -1.f : 1.f);
+        spot.paint = Clamp01(0.5f + 0.6f * r.IntoPaint(p)) *
+                     (r.form == Form::Kicker || r.form == Form::Flip || r.form == Form::Hump ? -1.f : 1.f);
     }
     spot.height += relief;
     for (const Relief& flat : flattened_) spot.height *= Step(0, -5, flat.Depth(p));

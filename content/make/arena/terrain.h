@@ -27,7 +27,7 @@ public:
     // Of lines such as:
     //     jump 0.3 height=2.4 length=16            across the lane, at a share of its length
     //     whoops 0.5 count=5 height=0.7 step=7     the same, several low ones
-    //     table 0,0 turn=90 size=16,36 height=4.5  flat on top; also: kicker, mound, pyramid, wall
+    //     table 0,0 turn=90 size=16,36 height=4.5  flat on top; also: kicker, flip, mound, pyramid, wall
     // False: the line is none of these.
     bool Add(const Node& line);
 
@@ -47,7 +47,7 @@ public:
     Vec2 Inside() const { return inside_; }
 
 private:
-    enum class Form { Hump, Table, Kicker, Mound, Pyramid, Wall };
+    enum class Form { Hump, Table, Kicker, Flip, Mound, Pyramid, Wall };
     struct Relief {
         Form form;
         Vec2 at, forward;

@@ -22,6 +22,7 @@ namespace game {
 
 static constexpr float kBrakeAbove = 25;  // km/h: faster, the truck brakes before it turns round
 static constexpr float WheelieMinNoseUp = 0.05f, WheelieMinRearLoad = 0.7f, WheelieMaxClimbSpeed = 2.5f;
+static constexpr float kWheelieBalance = 0.7f;  // the nose's rise at which no help is left
 
 void CarController::OnPhysics() {
     if (!isInit || ReplayDriven || PosePreviewPhysicsActive()) return;
@@ -82,10 +83,15 @@ void CarController::SmoothSteering() {
     steering = MoveTowards(steering, wanted, time > 0 ? Time::Delta() / time : kInfinity);
 }
 
+// The faster it goes, the less its wheels turn, or a key held for a moment ends in a spin.
+static float Lock(const CarDynamics& tuning, float speed) {
+    return tuning.steeringFadeSpeed / std::max(speed, tuning.steeringFadeSpeed);
+}
+
 void CarController::TurnWheels() {
     // A small rear input leaves the rear wheels to the front steering; a large one takes over, twice as strong.
     const float share = Clamp01((std::abs(pedals.rearSteering) - 0.05f) / 0.35f);
-    const float front = steering * damageSteeringScale + damageSteeringBias;
+    const float front = steering * Lock(*cardynamics, veloKmh) * damageSteeringScale + damageSteeringBias;
     const float rear = front + (2 * pedals.rearSteering - front) * share;
     for (int i = 0; i < 4; i++) {
         Wheel& wheel = *allWheels[i];
@@ -162,7 +168,9 @@ void CarController::AssistWheelie() {
     if (chassis->Velocity().y > WheelieMaxClimbSpeed) return;
 
     const float speed = veloKmh / 2, strength = speed < 10 ? 400 : std::min(speed, 25.f) * 40;
-    front->AddForce({0, Time::Delta() * std::clamp(drivetrain->torque * strength, 0.f, 1'300'000.f), 0});
+    // It lets go as the nose rises, or a strong truck would start by going over backwards.
+    const float balance = Clamp01(1 - GetTransform().Forward().y / kWheelieBalance);
+    front->AddForce({0, balance * Time::Delta() * std::clamp(drivetrain->torque * strength, 0.f, 1'300'000.f), 0});
 }
 
 void CarController::FindGroundNormal() {

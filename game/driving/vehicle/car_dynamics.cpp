@@ -1,8 +1,10 @@
 #include "game/driving/vehicle/car_dynamics.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/core/maths.h"
@@ -169,6 +171,19 @@ void CarDynamics::OnPhysics() {
     bar(frontWheels, antiRollBarRateFront);
     bar(rearWheels, antiRollBarRateRear);
     velo = Length(carcontroller->front->Velocity());
+    airborne = std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->onGroundDown; });
+    ShareWeight();
+}
+
+// Each wheel presses on its axle with a quarter of the truck's weight. A body that had its own beside that would fall twice
+// as fast as anything else; it gets it back when wheels are gone. Only changes are written: gravity zones switch it too.
+void CarDynamics::ShareWeight() {
+    int now = 0;
+    for (int i = 0; i < 4; i++) now |= (!allWheels[i]->broken && !allWheels[i]->rimRide) << i;
+    if (now == std::exchange(carrying, now)) return;
+    carcontroller->front->SetUsesGravity((now & 3) != 3);
+    carcontroller->back->SetUsesGravity((now & 12) != 12);
+    carcontroller->chassis->SetUsesGravity(std::popcount(unsigned(now)) < 3);
 }
 
 void CarDynamics::Describe(Type<CarDynamics>& t) {
@@ -176,6 +191,12 @@ void CarDynamics::Describe(Type<CarDynamics>& t) {
     t.Field("setup", &CarDynamics::setup);
     t.Field("tires", &CarDynamics::tires);
     t.Field("frontRearWeightRepartition", &CarDynamics::frontRearWeightRepartition);
+    t.Field("antiRollBarRateFront", &CarDynamics::antiRollBarRateFront);
+    t.Field("antiRollBarRateRear", &CarDynamics::antiRollBarRateRear);
+    t.Field("dampAbsRoadVelo", &CarDynamics::dampAbsRoadVelo);
+    t.Field("wheelsGripCoefficent", &CarDynamics::wheelsGripCoefficent);
+    t.Field("steeringFadeSpeed", &CarDynamics::steeringFadeSpeed);
+    t.Field("airReaction", &CarDynamics::airReaction);
 }
 
 }  // namespace game

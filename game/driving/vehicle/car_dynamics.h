@@ -31,9 +31,12 @@ public:
     float tireRate = 1500, tireDamping = 50, tireDampingLow = 1500;
     bool tridimensionalTire = false, arcadeMode = false;
     float wheelsGripCoefficent = 1;
+    float steeringFadeSpeed = 1000;  // km/h: beyond it, the wheels turn less than their full angle
+    float airReaction = 0;           // how much of a wheel's change of spin turns the truck in the air; 1 is all
 
     std::vector<Ref<Wheel>> allWheels, frontWheels, rearWheels, otherWheels;
-    bool ok = true;  // false: its wheels are not complete, so it does nothing
+    bool airborne = false;  // no wheel is on the ground
+    bool ok = true;         // false: its wheels are not complete, so it does nothing
 
     void Initialise();
     void DeInitialise();
@@ -49,11 +52,13 @@ public:
 
 private:
     bool CheckWheels() const;
+    void ShareWeight();
 
     Ref<Drivetrain> drivetrain;
     Ref<CarController> carcontroller;
     Ref<Wheels> wheels;
     bool started = false;
+    int carrying = -1;  // wheels, a bit each
 };
 
 }  // namespace game

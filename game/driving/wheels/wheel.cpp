@@ -226,6 +226,7 @@ void Wheel::Describe(Type<Wheel>& t) {
     t.Field("width", &Wheel::width);
     t.Field("rotationalInertia", &Wheel::rotationalInertia);
     t.Field("rightOffset", &Wheel::rightOffset);
+    t.Field("gripMaterial", &Wheel::gripMaterial);
     t.Field("hardImpactSpeed", &Wheel::hardImpactSpeed);
     t.Field("hardImpactBounceRate", &Wheel::hardImpactBounceRate);
     t.Field("networkRaycastMode", &Wheel::networkRaycastMode);

@@ -273,10 +273,15 @@ void Wheel::SampleGroundSurface() {
     groundWetness = SurfaceTypes::WetnessAt(*groundData, hitDownPoint);
 }
 
+// What the wheel gains in spin, the truck gets the other way round: throttle lifts the nose, the brake drops it.
 void Wheel::SpinInAir() {
     const float friction =
         2 * handbrakeFrictionTorque * handbrake + rollingResistanceTorque + driveFrictionTorque + wheelFrictionTorque;
+    const float before = angularVelocity;
     SpinAgainst(driveTorque, 0, friction);
+    const float gained = rotationalInertia * (angularVelocity - before);
+    if (cardynamics->airborne)
+        body->AddTorque(carController->GetTransform().Right() * (-cardynamics->airReaction * gained), Push::Impulse);
 }
 
 void Wheel::SpinBareRim() {

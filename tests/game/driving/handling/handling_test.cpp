@@ -1,0 +1,180 @@
+// How a truck drives, in figures, each beside what is wanted. Run one by name, or all of them with tools/handling.
+#include <fmt/format.h>
+
+#include <cmath>
+#include <deque>
+#include <functional>
+
+#include "engine/physics/body.h"
+#include "tests/game/driving/handling/test_truck.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct Handling : TruckTest {
+    // Prints the figure, and fails outside of what is wanted.
+    static void Expect(std::string_view what, float figure, float least, float most) {
+        const bool fits = figure >= least && figure <= most;
+        fmt::print("[ figure   ] {:<58} {:7.1f}   wanted {:g} to {:g}{}\n", what, figure, least, most,
+                   fits ? "" : "   <<<<");
+        EXPECT_TRUE(fits) << what;
+    }
+};
+
+constexpr float kWeak = 650, kStock = 800, kStrong = 1950;  // horsepower: the weakest truck as bought, and the best parts
+
+TEST_F(Handling, Accelerates) {
+    for (const auto& [power, least, most] : {std::tuple{kWeak, 3.5f, 4.8f}, {kStock, 3.f, 4.5f}, {kStrong, 2.2f, 3.5f}}) {
+        TestTruck truck({}, {}, power);
+        const double start = Time::Now();
+        truck.keys.throttle = 1;
+        float up = 0;
+        while (truck.Speed() < 100 && Time::Now() - start < 15) Frame(), up = std::max(up, truck.NoseUp());
+        Expect(fmt::format("{} hp: seconds from 0 to 100 km/h", power), float(Time::Now() - start), least, most);
+        Expect(fmt::format("{} hp: degrees the nose rises", power), up, 0.5f, 45);
+        Run(5);
+        Expect(fmt::format("{} hp: km/h 5 s later", power), truck.Speed(), 105, 150);
+    }
+}
+
+TEST_F(Handling, BrakesAndDives) {
+    for (const float speed : {50.f, 100.f}) {
+        TestTruck truck({});
+        truck.Accelerate(speed);
+        truck.keys.throttle = 0;
+        Run(0.2);
+        truck.keys.braking = 1;
+        const Vec3 from = truck.Place();
+        const double start = Time::Now();
+        float dive = 0;
+        while (truck->localVelocity.z > 0.3f && Time::Now() - start < 15) Frame(), dive = std::max(dive, -truck.NoseUp());
+        const float metres = Distance(truck.Place(), from);
+        if (speed == 100) Expect("metres from 100 km/h to a stop", metres, 25, 40);
+        else Expect("metres from 50 km/h to a stop", metres, 6, 14);
+        Expect(fmt::format("degrees of dive from {} km/h", speed), dive, 3, 8);
+        Expect(fmt::format("degrees off its heading", speed), std::abs(DeltaAngle(0, truck.Heading())), 0, 8);
+    }
+}
+
+TEST_F(Handling, ReversesSlowly) {
+    TestTruck truck({});
+    truck.keys.braking = 1;
+    Run(6);
+    Expect("km/h in reverse", truck.Speed(), 28, 42);
+}
+
+// A key held so long, and let go.
+TEST_F(Handling, LeavesABendWhenTheKeyIsLetGo) {
+    for (const float speed : {40.f, 70.f, 100.f}) {
+        TestTruck truck({});
+        truck.Accelerate(speed);
+        const float before = truck.Heading();
+        truck.keys.steering = 1;
+        for (int frame = 0; frame < 48; frame++) truck.Keep(speed), Frame();
+        const float turned = DeltaAngle(before, truck.Heading());
+        truck.keys.steering = 0;
+        double calm = 0;
+        for (int frame = 0; frame < 150; frame++) {
+            truck.Keep(speed), Frame();
+            if (std::abs(truck->chassis->Spin().y) > 5 * kRadians) calm = frame / 60.0;
+        }
+        Expect(fmt::format("{} km/h, key held 0.8 s: degrees turned by then", speed), turned, 12, 50);
+        Expect(fmt::format("{} km/h, key held 0.8 s: degrees in the end", speed), DeltaAngle(before, truck.Heading()), 15,
+               75);
+        Expect(fmt::format("{} km/h, key held 0.8 s: seconds until it runs straight", speed), float(calm), 0, 0.9f);
+    }
+}
+
+TEST_F(Handling, LeansInABend) {
+    for (const float speed : {25.f, 50.f, 70.f, 100.f}) {
+        TestTruck truck({});
+        truck.Accelerate(speed);
+        truck.keys.steering = 1;
+        float lean = 0, most = 0, turn = 0, way = 0;
+        int least = 4;
+        for (int frame = 0; frame < 240; frame++) {
+            const Vec3 before = truck->chassis->Velocity();
+            truck.Keep(speed), Frame();
+            most = std::max(most, truck.Tilt()), least = std::min(least, truck.WheelsDown());
+            if (frame < 90) continue;
+            const Vec3 now = truck->chassis->Velocity();
+            lean += truck.Tilt() / 150;
+            turn += std::abs(DeltaAngle(std::atan2(before.x, before.z) / kRadians, std::atan2(now.x, now.z) / kRadians));
+            way += std::hypot(now.x, now.z) / 60;
+        }
+        fmt::print("             {} km/h held: {:.0f} km/h, radius {:.0f} m, most tilt {:.0f}, least wheels {}\n", speed,
+                   truck.Speed(), way / std::max(turn * kRadians, 0.01f), most, least);
+        if (speed >= 50) Expect(fmt::format("{} km/h, key held: degrees of lean", speed), lean, 3.5f, 10);
+    }
+}
+
+// Looks ten times a second; his fingers follow 0.2 s later. He wants onto a lane that begins 1.5 m beside him.
+TEST_F(Handling, ALaneIsHeldWithKeys) {
+    for (const float speed : {30.f, 50.f, 70.f, 90.f, 200.f}) {
+        TestTruck truck({1.5f, 0, 0}, Quat::Euler({0, 3, 0}));
+        std::deque<int> fingers(2);
+        int key = 0;
+        float most = 0;
+        for (int frame = 0; frame < 60 * 60 && truck.Place().z < 350; frame++) {
+            if (frame % 6 == 0) {
+                const Vec3 at = truck.Place(), velocity = truck->chassis->Velocity();
+                const float ahead = std::max(12.f, 1.8f * Length(velocity));
+                const float wrong = std::atan2(-at.x, ahead) / kRadians - std::atan2(velocity.x, velocity.z) / kRadians -
+                                    0.6f * truck->chassis->Spin().y / kRadians;
+                const float enough = key ? 1 : 2.5f;  // degrees: he lets go later than he presses
+                fingers.push_back(frame < 30 || std::abs(wrong) < enough ? 0 : wrong > 0 ? 1 : -1);
+                key = fingers.front();
+                fingers.pop_front();
+            }
+            truck.keys.steering = float(key);
+            truck.Keep(speed), Frame();
+            if (truck.Place().z > 100) most = std::max(most, std::abs(truck.Place().x));
+        }
+        Expect(fmt::format("{}: most metres off the lane", speed < 200 ? fmt::format("{} km/h", speed) : "full throttle"),
+               truck.Place().z < 350 ? 999 : most, 0, 3);
+    }
+}
+
+// Left, right, left.
+TEST_F(Handling, RollsOverWhenOverdone) {
+    for (const float speed : {50.f, 80.f, 110.f}) {
+        TestTruck truck({});
+        truck.Accelerate(speed);
+        float most = 0;
+        int least = 4;
+        for (int frame = 0; frame < 360; frame++) {
+            truck.keys.steering = frame >= 210 ? 0.f : frame / 42 % 2 ? 1.f : -1.f;
+            truck.Keep(speed), Frame();
+            most = std::max(most, truck.Tilt()), least = std::min(least, truck.WheelsDown());
+        }
+        fmt::print("             {} km/h, flicked: most tilt {:.0f}, least wheels {}, ends {}\n", speed, most, least,
+                   truck.OnWheels() ? "on its wheels" : "over");
+    }
+}
+
+TEST_F(Handling, LandsOnItsWheels) {
+    for (const float pitch : {-40.f, -20.f, 0.f, 20.f, 40.f})
+        for (const float roll : {0.f, 25.f, 50.f}) {
+            TestTruck truck({});
+            truck->MoveTo({0, 4.5f, 0}, Quat::Euler({pitch, 0, roll}));
+            truck.Launch({0, 0, 15});
+            int bounces = 0;
+            bool up = true;
+            float still = 0;
+            for (int frame = 0; frame < 300; frame++) {
+                Frame();
+                const bool now = truck.WheelsDown() == 0;
+                if (now && !up) bounces++;
+                up = now;
+                if (std::abs(truck->chassis->Velocity().y) > 0.3f) still = frame / 60.f;
+            }
+            if (pitch == 0 || roll == 0 || !truck.OnWheels())
+                fmt::print("             lands with pitch {}, roll {}: {}, {} bounces, still after {:.1f} s\n", pitch, roll,
+                           truck.OnWheels() ? "on its wheels" : "OVER", bounces, still);
+        }
+}
+
+}  // namespace
+}  // namespace game

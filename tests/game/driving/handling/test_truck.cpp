@@ -1,0 +1,90 @@
+#include "tests/game/driving/handling/test_truck.h"
+
+#include <cstdlib>
+#include <ranges>
+
+#include "engine/physics/body.h"
+#include "engine/types/convert.h"
+#include "engine/types/path.h"
+#include "engine/types/record.h"
+#include "game/driving/damage/damage_controller.h"
+
+using namespace engine;
+
+namespace game {
+
+static CarController& NewTruck() {
+    CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
+    Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"), &truck.GetTransform());
+    return truck;
+}
+
+// "Type.member=value;..." of all components of that type, or "Part/Type.member=value" of those on objects so called.
+static void Tune(CarController& truck, std::string_view values) {
+    for (const auto part : std::views::split(values, ';')) {
+        std::string_view text(part.begin(), part.end());
+        if (text.empty()) continue;
+        const std::size_t slash = text.find('/');
+        const std::string_view object = slash == text.npos ? "" : text.substr(0, slash);
+        if (slash != text.npos) text.remove_prefix(slash + 1);
+        const std::size_t dot = text.find('.'), equals = text.find('=');
+        int found = 0;
+        for (Component* component : truck.GetAll<Component>(Where::Below, Inactive::Include)) {
+            const TypeRecord& type = *Value(component).Type();
+            if (type.ShortName() != text.substr(0, dot) || !component->Name().contains(object)) continue;
+            const auto path = MemberPath::Of(type, text.substr(dot + 1, equals - dot - 1));
+            if (!path) continue;
+            Value value = path->Get(*component);
+            if (!FromText(text.substr(equals + 1), path->Type(), value.Own())) continue;
+            path->Set(*component, value);
+            found++;
+        }
+        if (!found) ADD_FAILURE() << "TUNE: no \"" << text << "\"";
+    }
+}
+
+TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower) : keys(*new InputBase), truck(NewTruck()) {
+    if (const char* values = std::getenv("TUNE")) Tune(truck, values);
+    keys.isBase = keys.blocked = false;
+    truck.AddController(std::shared_ptr<InputBase>(&keys));
+    truck.Initialise(true);
+    truck.damageController->failuresEnabled = false;
+    truck.drivetrain->powerMultiplier = truck.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
+    truck.steerTime = 0.75f, truck.steerReleaseTime = 0.22f;  // those of sensitivity 0.5
+    truck.MoveToGround(at + Vec3::Up(), rotation);
+    truck.SettleOnSprings();
+    for (int frame = 0; frame < 30; frame++) Loop::Step(1 / 60.0);
+}
+
+TestTruck::~TestTruck() {
+    Destroy(&truck.GetTransform().Root().GetObject());
+    Loop::Step(1 / 60.0);
+}
+
+float TestTruck::Speed() const { return 3.6f * Length(truck.chassis->Velocity()); }
+float TestTruck::Heading() const { return truck.GetTransform().EulerAngles().y; }
+float TestTruck::Tilt() const { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
+float TestTruck::Roll() const { return std::asin(truck.GetTransform().Right().y) / kRadians; }
+float TestTruck::NoseUp() const { return std::asin(truck.GetTransform().Forward().y) / kRadians; }
+Vec3 TestTruck::Place() const { return truck.GetTransform().Position(); }
+int TestTruck::WheelsDown() const {
+    return int(std::ranges::count_if(truck.allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
+}
+
+void TestTruck::Launch(Vec3 velocity) {
+    for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->AddForce(velocity, Push::Velocity);
+    for (auto& wheel : truck.allWheels)
+        wheel->angularVelocity = Dot(velocity, truck.GetTransform().Forward()) / wheel->radius;
+}
+
+void TestTruck::Accelerate(float speed, float patience) {
+    keys.throttle = 1;
+    for (int frame = 0; Speed() < speed && frame < patience * 60; frame++) Loop::Step(1 / 60.0);
+}
+
+void TestTruck::Keep(float speed) {
+    keys.throttle = Speed() < speed;
+    keys.braking = 0;
+}
+
+}  // namespace game
