@@ -1,5 +1,5 @@
 // What trucks stand on, from `.chassis` recipes: the common skeleton with its own colours, tyres and measures.
-//     chassis size=0.72                    all of it smaller
+//     chassis size=0.72 top=125            all of it smaller; km/h at its limiter, with stock parts
 //       frame #b51212                      any colour of the palette
 //       tyre radius=0.84 width=1.06 lugs=17
 //       axles track=1.34 base=1.72         metres from the truck's middle
@@ -13,10 +13,12 @@ namespace game::make {
 namespace {
 
 constexpr float kRootHeight = 0.95f;  // of the skeleton's root above the ground
+constexpr float kTop = 114;           // km/h, with the skeleton's final drive
+constexpr float kFinalDrive = 6;
 
 class ChassisWriter {
 public:
-    ChassisWriter(const Node& recipe, std::string_view path) : path_(path), size_(recipe.Get("size", 1.f)) {
+    ChassisWriter(const Node& recipe, std::string_view path) : path_(path), size_(recipe.Get("size", 1.f)), top_(recipe.Get("top", kTop)) {
         ReadPalette(recipe.children, palette_);
         for (const Node& line : recipe.children) {
             if (line.word == "tyre") tyre_ = line;
@@ -48,6 +50,7 @@ public:
             Show("Shock_" + tier, {}, "use Upgrades/suspension_" + tier);
             Show("Axle_" + tier, {}, "use Upgrades/axle_" + tier);
         }
+        if (top_ != kTop) text_ += "  Drivetrain finalDriveRatio=" + Text(kFinalDrive * kTop / top_) + "\n";
         WriteOwnColours();
         WriteWheels();
         if (tracked_) WriteTracks();
@@ -142,14 +145,14 @@ private:
     }
 
     std::string path_, text_;
-    float size_;
+    float size_, top_;
     bool tracked_ = false;
     Palette palette_ = StandardPalette();
     Node tyre_, axles_;
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 48,
+const engine::Maker chassis{".chassis", 49,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -45,7 +45,7 @@ public:
 
         const Vec3 way = Point(along + 6 + 0.5f * truck.fVelo) - here;
         const float wrong = DeltaAngle(truck.GetTransform().EulerAngles().y, std::atan2(way.x, way.z) / kRadians);
-        steering = std::clamp((wrong - 0.15f * truck.chassis->Spin().y / kRadians) / 22, -1.f, 1.f);
+        steering = std::clamp((wrong - 0.15f * truck.chassis->Spin().y / kRadians) / 14, -1.f, 1.f);
         const float spare = SafeSpeed() - truck.fVelo;
         throttle = Clamp01(spare);
         braking = Clamp01(-spare / 4 - 0.25f);
