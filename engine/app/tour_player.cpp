@@ -44,13 +44,6 @@ const TourStep& TakeStep(Words& words) {
     throw ArgumentError("There is no such step. There are: " + known);
 }
 
-Task<> Play(std::string line) {
-    Words words = Split(line);
-    if (words.empty()) co_return;
-    const TourStep& step = TakeStep(words);
-    co_await step.run(std::move(words));
-}
-
 Task<> Wait(Words words) {
     char* end = nullptr;
     const double seconds = words.size() == 1 ? std::strtod(words[0].c_str(), &end) : -1;
@@ -83,25 +76,35 @@ bool TourBringsItsScene(const Path& file) {
     std::string line;
     while (std::getline(text, line) && (line.empty() || line.starts_with("//"))) {
     }
-    return line.starts_with("load scene ");
+    return line.starts_with("load scene ") || line.starts_with("players ");
+}
+
+Task<std::string> PlayStep(std::string line, Path pictures) {
+    pictureFolder = pictures;
+    std::string failure;
+    try {
+        Words words = Split(line);
+        if (words.empty()) co_return "";
+        const TourStep& step = TakeStep(words);
+        co_await step.run(std::move(words));
+        co_return "";
+    } catch (const std::exception& error) {
+        failure = error.what();
+    }
+    co_await TakePicture({"failed.png"});
+    co_return failure.empty() ? "It failed" : failure;
 }
 
 Task<bool> PlayTour(Path file, Path pictures) {
-    pictureFolder = pictures;
     std::ifstream lines(file);
     if (!lines) Log::Error("There is no tour " + file.string());
     if (!lines) co_return false;
 
-    std::string line, failure;
+    std::string line;
     for (int number = 1; std::getline(lines, line); number++) {
-        try {
-            co_await Play(line);
-            continue;
-        } catch (const std::exception& error) {
-            failure = error.what();
-        }
+        const std::string failure = co_await PlayStep(line, pictures);
+        if (failure.empty()) continue;
         Log::Error(file.string() + ":" + std::to_string(number) + ": " + line + "\n    " + failure);
-        co_await TakePicture({"failed.png"});
         co_return false;
     }
     co_return true;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/core/path.h"
 #include "engine/core/task.h"
 
@@ -10,7 +12,10 @@ namespace engine {
 // shows where.
 Task<bool> PlayTour(Path file, Path pictures);
 
-// Its first step loads a scene, so that the program's own first one is not wanted.
+// One line of it. Gives why it failed, or an empty text.
+Task<std::string> PlayStep(std::string line, Path pictures);
+
+// Its first step loads a scene, so that the program's own first one is not wanted. Several players always load theirs.
 bool TourBringsItsScene(const Path& file);
 
 }  // namespace engine

@@ -1,12 +1,12 @@
-// Drives round places as a beginner does: with keys only, and seeing everything late. If he comes round, players will.
+#include "game/qa/driving/clumsy_driver.h"
+
 #include <fmt/format.h>
-#include <array>
+
 #include <cmath>
 
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
-#include "engine/input/device.h"
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -19,8 +19,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kLook = 0.1;            // seconds from one decision to the next
-constexpr int kLate = 3;                 // decisions until the fingers follow: 0.3 s
 constexpr float kForesight = 0.4f;       // seconds: he knows that the truck goes on turning
 constexpr float kThere = 14;             // metres
 constexpr float kStraight = 10;          // degrees he doesn't steer for
@@ -29,49 +27,49 @@ constexpr float kStuck = 4;              // km/h
 constexpr int kPatient = 15;             // decisions without getting on until he backs off
 constexpr double kPatience = 40;         // seconds for one place
 
-struct Fingers {
-    bool left = false, right = false, throttle = false, brake = false;
-};
+}  // namespace
 
-class Driver {
-public:
-    Fingers Decide(const CarController& truck, Vec3 goal) {
-        stuck_ = truck.veloKmh < kStuck ? stuck_ + 1 : std::min(stuck_, 0);
-        if (stuck_ > kPatient) stuck_ = -kPatient;
-        const Fingers ahead = Steer(truck, goal);
-        if (stuck_ >= 0) return ahead;
-        stuck_++;
-        return {.left = ahead.right, .right = ahead.left, .brake = true};  // backs off
-    }
+ClumsyDriver::ClumsyDriver() : keyboard_(Keyboard::Add("ClumsyDriver")) {}
+ClumsyDriver::~ClumsyDriver() { keyboard_->Remove(); }
 
-private:
-    Fingers Steer(const CarController& truck, Vec3 goal) {
-        const Vec3 way = truck.GetTransform().PointToLocal(goal);
-        const float turning = truck.chassis->Spin().y / kRadians;
-        const float aside = std::atan2(way.x, way.z) / kRadians - turning * kForesight;
-        const float speed = std::fabs(aside) > 3 * kStraight ? kSlow : kFast;
-        return {.left = aside<-kStraight, .right = aside> kStraight,
-                .throttle = truck.veloKmh<speed, .brake = truck.veloKmh> speed + 15};
-    }
+void ClumsyDriver::Look(Vec3 goal) {
+    Fingers& next = coming_[std::size_t(decision_++) % coming_.size()];
+    Press(next);
+    next = Decide(PlayerTruck(), goal);
+}
 
-    int stuck_ = 0;  // decisions without getting on; below zero while he backs off
-};
+ClumsyDriver::Fingers ClumsyDriver::Decide(const CarController& truck, Vec3 goal) {
+    stuck_ = truck.veloKmh < kStuck ? stuck_ + 1 : std::min(stuck_, 0);
+    if (stuck_ > kPatient) stuck_ = -kPatient;
+    const Fingers ahead = Steer(truck, goal);
+    if (stuck_ >= 0) return ahead;
+    stuck_++;
+    return {.left = ahead.right, .right = ahead.left, .brake = true};  // backs off
+}
 
-void Hold(Keyboard& keyboard, const Fingers& fingers) {
+ClumsyDriver::Fingers ClumsyDriver::Steer(const CarController& truck, Vec3 goal) {
+    const Vec3 way = truck.GetTransform().PointToLocal(goal);
+    const float turning = truck.chassis->Spin().y / kRadians;
+    const float aside = std::atan2(way.x, way.z) / kRadians - turning * kForesight;
+    const float speed = std::fabs(aside) > 3 * kStraight ? kSlow : kFast;
+    return {.left = aside<-kStraight, .right = aside> kStraight,
+            .throttle = truck.veloKmh<speed, .brake = truck.veloKmh> speed + 15};
+}
+
+void ClumsyDriver::Press(const Fingers& fingers) {
     List<Key> keys;
     if (fingers.left) keys.push_back(Key::A);
     if (fingers.right) keys.push_back(Key::D);
     if (fingers.throttle) keys.push_back(Key::W);
     if (fingers.brake) keys.push_back(Key::S);
-    keyboard.Queue(keys);
+    keyboard_->Queue(keys);
 }
+
+namespace {
 
 // drive truck PLACE...: to each of these in turn
 Task<> Drive(std::vector<std::string> places) {
-    const std::shared_ptr<Keyboard> keyboard = Keyboard::Add("ClumsyDriver");
-    std::array<Fingers, kLate> coming;
-    int decision = 0;
-    Driver driver;
+    ClumsyDriver driver;
     const double start = Time::Now();
     for (const std::string& name : places) {
         const SceneObject* place = Find::ByName(name);
@@ -80,13 +78,10 @@ Task<> Drive(std::vector<std::string> places) {
         const double latest = Time::Now() + kPatience;
         while (Distance(PlayerTruck().GetTransform().Position(), goal) > kThere) {
             if (Time::Now() > latest) throw Error("The driver does not reach " + name);
-            Fingers& next = coming[std::size_t(decision++ % kLate)];
-            Hold(*keyboard, next);
-            next = driver.Decide(PlayerTruck(), goal);
-            co_await GameSeconds(kLook);
+            driver.Look(goal);
+            co_await GameSeconds(ClumsyDriver::kLook);
         }
     }
-    keyboard->Remove();
     Log::Info(fmt::format("The driver came round in {:.1f} s", Time::Now() - start));
 }
 

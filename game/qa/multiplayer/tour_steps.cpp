@@ -1,8 +1,12 @@
 // Lets tours drive in a session, and look at the trucks of the others.
 #include <fmt/format.h>
+
+#include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <thread>
 
+#include "engine/app/together/seat.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -16,6 +20,7 @@
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/qa/driving/clumsy_driver.h"
 #include "game/qa/multiplayer/open_session.h"
 #include "game/run/player_truck.h"
 
@@ -27,8 +32,9 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Headless frames follow each other at once, but a relay keeps the time of the wall.
+// Headless frames follow each other at once, but a real relay keeps the time of the wall.
 void KeepToTheClock() {
+    if (Seat::Current()) return;
     using Clock = std::chrono::steady_clock;
     Loop::Add(Stage::End, 1000, [due = Clock::now()]() mutable {
         std::this_thread::sleep_until(due);
@@ -77,6 +83,72 @@ Task<> ExpectPlayers(Words words) {
         if (Time::Unscaled() > latest) throw Error(fmt::format("There are {}", NetworkEntity::Players().size()));
 }
 
+// ---- What others see
+
+// How far each copy of a truck is from where its owner has it in the same frame.
+class CopyWatch {
+public:
+    static inline std::vector<float> errors;  // metres, of all copies in all frames so far
+
+    void Look() {
+        Seat* const seat = Seat::Current();
+        if (!seat) throw InvalidOperation("Only a tour with several players can compare them");
+        for (const auto& [player, truth] : seat->Shown())
+            if (const auto copy = copies_.find(player); copy != copies_.end() && truth.size() == sizeof(Vec3)) {
+                Vec3 place;
+                std::memcpy(&place, truth.data(), sizeof place);
+                errors.push_back(Distance(place, copy->second));
+            }
+        copies_.clear();
+        for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
+            const Vec3 place = truck->GetTransform().Position();
+            if (truck->IsMine())
+                seat->Show({reinterpret_cast<const std::byte*>(&place), reinterpret_cast<const std::byte*>(&place + 1)});
+            else if (truck->CarController->isInit) copies_[truck->OwnerPlayerRef.Get().number] = place;
+        }
+    }
+
+private:
+    std::map<int, Vec3> copies_;  // as they were in the frame before, by player
+};
+
+// compare copies: from now on
+Task<> CompareCopies(Words) {
+    CopyWatch::errors.clear();
+    Loop::Add(Stage::End, 1000, [watch = CopyWatch()]() mutable { watch.Look(); }).Forget();
+    co_return;
+}
+
+// expect copies 2 95: within so many metres of their trucks, in so many of 100 frames
+Task<> ExpectCopies(Words words) {
+    std::vector<float>& errors = CopyWatch::errors;
+    if (errors.empty()) throw Error("There was nothing to compare");
+    std::ranges::sort(errors);
+    const auto at = [&](float share) { return errors[std::size_t(float(errors.size() - 1) * share)]; };
+    const std::string found =
+        fmt::format("{} copies were off by {:.2f} m in the middle, by {:.2f} in 95 of 100 frames, by {:.2f} at worst",
+                    errors.size(), at(0.5f), at(0.95f), at(1));
+    Log::Info(found);
+    if (at(std::stof(words.at(1)) / 100) > std::stof(words[0])) throw Error(found);
+    co_return;
+}
+
+// ram 20: drives at whoever is nearest, for so many seconds
+Task<> Ram(Words words) {
+    ClumsyDriver driver;
+    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end;
+         co_await GameSeconds(ClumsyDriver::kLook)) {
+        const Vec3 here = NetworkTruck::Local->GetTransform().Position();
+        std::optional<Vec3> nearest;
+        for (const NetworkTruck* other : NetworkEntity::GetTrucks()) {
+            const Vec3 there = other->GetTransform().Position();
+            if (!other->IsMine() && (!nearest || Distance(there, here) < Distance(*nearest, here))) nearest = there;
+        }
+        if (nearest) driver.Look(*nearest);
+    }
+}
+
+const TourStep compare{"compare copies", &CompareCopies}, expectCopies{"expect copies", &ExpectCopies}, ram{"ram", &Ram};
 const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther},
     players{"expect players", &ExpectPlayers};
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <deque>
+#include <random>
+
+#include "engine/net/session/line.h"
+
+namespace engine {
+
+// One way between a peer and a relay, as UDP with a reliable layer has it, but counted in frames: no clock has a say, and two
+// runs are alike. For tours and tests.
+class Lane {
+public:
+    struct Quality {
+        int late = 0, later = 0;  // frames that all take, and up to so many more by chance
+        int lost = 0;             // of 100 packets. A reliable one comes again, and holds up all behind it
+    };
+
+    void Put(int frame, int channel, bool reliable, Span packet, const Quality&, std::minstd_rand&);
+    std::optional<Line::Arrival> Take(int frame);  // nothing: no more until the next one
+    bool Empty() const { return waiting_.empty(); }
+
+private:
+    struct Packet {
+        int due;
+        Line::Arrival arrival;
+    };
+
+    std::deque<Packet> waiting_;  // as they were sent
+    int freeFrom_[2] = {};        // of each channel: none overtakes there
+};
+
+}  // namespace engine

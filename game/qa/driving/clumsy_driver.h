@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "engine/core/maths.h"
+#include "engine/input/device.h"
+
+namespace game {
+
+class CarController;
+
+// Drives the player's truck as a beginner does: with keys only, and seeing everything late. If he comes round, players will.
+class ClumsyDriver {
+public:
+    ClumsyDriver();
+    ~ClumsyDriver();
+
+    static constexpr double kLook = 0.1;  // seconds from one look to the next
+    void Look(engine::Vec3 goal);         // decides once how to get there
+
+private:
+    struct Fingers {
+        bool left = false, right = false, throttle = false, brake = false;
+    };
+
+    Fingers Decide(const CarController&, engine::Vec3 goal);
+    static Fingers Steer(const CarController&, engine::Vec3 goal);
+    void Press(const Fingers&);
+
+    std::shared_ptr<engine::Keyboard> keyboard_;
+    std::array<Fingers, 3> coming_;  // 0.3 s until the fingers follow
+    int decision_ = 0;
+    int stuck_ = 0;  // decisions without getting on; below zero while he backs off
+};
+
+}  // namespace game
