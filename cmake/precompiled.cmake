@@ -9,6 +9,9 @@ set(standard_headers
 # What is read once must be compiled like all that uses it. Without a time stamp, a compiler cache can keep it.
 add_compile_options(-pthread "SHELL:-Xclang -fno-pch-timestamp")
 
+# CMake would also name the header itself, by its full path: then no two checkouts could share what a compiler cache holds.
+set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
+
 # Makes a target for others to name in `target_precompile_headers(... REUSE_FROM name)`.
 function(precompiled name)
     set(headers ${standard_headers} ${ARGN})
@@ -16,6 +19,9 @@ function(precompiled name)
     file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/nothing.cpp CONTENT "")
     add_library(${name} OBJECT ${PROJECT_BINARY_DIR}/nothing.cpp)
     target_precompile_headers(${name} PRIVATE ${headers})
+    # The precompiled file names its folder. For a compiler cache this text stands for it, so that all checkouts share one.
+    file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.pch.sum
+        CONTENT "${headers} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${CMAKE_CXX_FLAGS_RELEASE} ${SANITIZE}" @ONLY)
 endfunction()
 
 precompiled(standard_headers)
