@@ -16,7 +16,7 @@ namespace game {
 
 static constexpr double kFlippedFor = 5, kReverseEvery = 5;  // seconds
 
-static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
+static Vec3 Flattened(Vec3 v) { return {v.x, 0, v.z}; }
 static bool Chance(double share) { return Random::Shared().Share() < share; }
 
 InputAIRumble::InputAIRumble(std::vector<Ref<CarController>> targets, const RumbleZoneData* zone)
@@ -50,7 +50,7 @@ void InputAIRumble::WatchForFlip() {
 }
 
 void InputAIRumble::WatchForStandstill() {
-    const Vec3 ahead = Normalise(Flat(myTruck->GetTransform().Forward()));
+    const Vec3 ahead = Normalise(Flattened(myTruck->GetTransform().Forward()));
     forwardMomentum[momentumSamples++ % forwardMomentum.size()] = std::abs(Dot(myTruck->chassis->Velocity(), ahead));
     if (momentumSamples <= 50 || Time::Now() - reverseTime <= kReverseEvery) return;
     auto sorted = forwardMomentum;
@@ -91,7 +91,7 @@ void InputAIRumble::ReconsiderTarget() {
 
 // ---- Driving
 
-Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flat(point - myTruck->GetTransform().Position()); }
+Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flattened(point - myTruck->GetTransform().Position()); }
 
 InputAIRumble::AIState InputAIRumble::ChooseState() const {
     const Vec3 here = myTruck->GetTransform().Position();
@@ -118,7 +118,7 @@ void InputAIRumble::DriveTo(Vec3 point, float throttleScale) {
     braking = reverse > 0 ? 1 : 0;
     throttle = 0;
     if (reverse > 0) return;
-    const Vec3 way = WayTo(point), ahead = Flat(myTruck->GetTransform().Forward());
+    const Vec3 way = WayTo(point), ahead = Flattened(myTruck->GetTransform().Forward());
     throttle = Clamp01((Length(way) / 30 - 0.3f) / 0.7f) * throttleScale;
     const float degrees = std::copysign(Angle(ahead, way), Cross(ahead, way).y);
     const float wanted = std::clamp(currentState == AIState::RammingTarget ? 1.5f * degrees : degrees, -1.f, 1.f);

@@ -12,6 +12,7 @@
 #include "game/framework/core/token_bucket.h"
 #include "game/framework/core/version.h"
 #include "game/framework/core/waits.h"
+#include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/localization_service.h"
 #include "game/framework/localization/localizer.h"
 #include "tests/engine/core/logged.h"
@@ -20,15 +21,6 @@
 using namespace engine;
 
 namespace game {
-
-static std::string MessageOf(const std::exception_ptr& exception) {
-    try {
-        if (exception) std::rethrow_exception(exception);
-    } catch (const std::exception& error) {
-        return error.what();
-    }
-    return "none";
-}
 
 class CoreTest : public EngineTest {
 protected:
