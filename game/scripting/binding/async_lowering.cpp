@@ -120,7 +120,7 @@ struct ClassLowering {
         body = NormaliseAsyncBody(context, body);
         const BlockStatement* moveNext = SplitIntoStates(context, body, code.make.at);
 
-        Machine machine(code.make, name, owner.Name);
+        StateMachine machine(code.make, name, owner.Name);
         for (const char* field : {"__state", "__pc"}) machine.AddField(field, machine.Predefined("int"));
         for (const char* field : {"__builder", "__handlers", "__pendingEx", "__pendingRet"})
             machine.AddField(field, nullptr);

@@ -130,7 +130,7 @@ struct UnitLowering {
         const Builder make{arena, method.Location};
         const std::string name =
             "__SM_Iter_" + (owner ? owner->Name + "_" + method.Name + "_" : "") + std::to_string(generated.size());
-        Machine machine(make, name, owner ? owner->Name : "");
+        StateMachine machine(make, name, owner ? owner->Name : "");
         machine.AddField("__pc", machine.Predefined("int"));
         machine.AddField("__current", nullptr);
         Nodes<Statement> stub{

@@ -7,9 +7,9 @@
 namespace VYRGames::Scripting::Binding {
 
 // The class that an iterator or an async method moves into, member by member.
-class Machine {
+class StateMachine {
 public:
-    Machine(const Builder& make, std::string name, std::string owner)
+    StateMachine(const Builder& make, std::string name, std::string owner)
         : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
         type->Modifiers = Modifiers::Public;
         type->IsStateMachine = true;
