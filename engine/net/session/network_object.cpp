@@ -32,6 +32,7 @@ void NetworkObject::Describe(Type<NetworkObject>& t) {
     t.Name("Engine.NetworkObject").Base<Behaviour>();
     t.Field("placed", &NetworkObject::placed);
     t.Field("staysVacant", &NetworkObject::staysVacant);
+    t.Field("withMaster", &NetworkObject::withMaster);
 }
 
 bool NetworkBehaviour::IsMine() const { return network_ && network_->IsMine(); }

@@ -97,12 +97,13 @@ Writer Birth::Write() const {
     out.Id(id).Text(path);
     WriteFloats(out, position);
     WriteFloats(out, rotation);
-    out.Player(input).Player(authority).Number(staysVacant);
+    out.Player(input).Player(authority).Number(staysVacant).Number(withMaster);
     return out;
 }
 
 Birth Birth::Read(Reader& in) {
-    return {in.Id(), in.Text(kLongestPath), ReadFloats<Vec3>(in), ReadFloats<Quat>(in), in.Player(), in.Player(), in.Flag()};
+    return {in.Id(),  in.Text(kLongestPath), ReadFloats<Vec3>(in), ReadFloats<Quat>(in), in.Player(), in.Player(), in.Flag(),
+            in.Flag()};
 }
 
 Writer Call::Write() const {

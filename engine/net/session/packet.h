@@ -13,14 +13,15 @@
 // What peers and the relay say to each other. The page of this folder has the table of messages.
 namespace engine::wire {
 
-inline constexpr int kProtocol = 1;
+inline constexpr int kProtocol = 2;
 inline constexpr int kStateChannel = 0, kPayloadChannel = 1;  // only on one channel does order hold
 inline constexpr double kTickSeconds = 1 / 32.0;
 
 inline constexpr int kMostPlayers = 32;
 inline constexpr std::size_t kMostObjects = 4096, kMostWords = 4096, kMostProperties = 32, kMostListed = 100;
 inline constexpr std::size_t kLongestPacket = 64 << 10, kLongestArguments = 8 << 10, kLongestPayload = 1007;
-inline constexpr std::size_t kLongestName = 64, kLongestToken = 64, kLongestPath = 128, kLongestKey = 32, kLongestText = 256;
+inline constexpr std::size_t kLongestName = 64, kLongestToken = 64, kLongestTicket = 1024, kLongestPath = 128,
+                             kLongestKey = 32, kLongestText = 256;
 inline constexpr uint32_t kIdsPerJoin = 1 << 16;  // those below are of objects placed in scenes
 
 enum class Topic {
@@ -28,6 +29,7 @@ enum class Topic {
     Hello,
     Watch,
     Verdict,
+    Kick,
     Spawn,
     Despawn,
     Authority,
@@ -38,6 +40,7 @@ enum class Topic {
     Welcome,
     Newcomer,
     Joined,
+    Absent,
     Left,
     Master,
     Ping,
@@ -93,7 +96,7 @@ struct Birth {
     Vec3 position;
     Quat rotation;
     PlayerRef input, authority;
-    bool staysVacant = false;
+    bool staysVacant = false, withMaster = false;
 
     Writer Write() const;
     static Birth Read(Reader&);

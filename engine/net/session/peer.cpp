@@ -1,6 +1,7 @@
 #include "engine/net/session/peer.h"
 
 #include <algorithm>
+#include <random>
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -11,7 +12,22 @@ namespace engine {
 using namespace wire;
 
 static constexpr int kMostTicksAFrame = 8;
+static constexpr double kMostSilence = 3;   // seconds. The relay says something in each tick
 static constexpr double kMostDrift = 0.02;  // by which the clock runs faster or slower, to follow the relay's
+
+// Of a session that was lost: with its key one gets in again, past a closed door and past one's old self.
+static struct {
+    std::string name;
+    Bytes key;
+} lost;
+
+static Bytes KeyFor(const std::string& name) {
+    if (!name.empty() && lost.name == name) return std::exchange(lost, {}).key;
+    std::random_device chance;
+    Bytes key(16);
+    for (std::byte& byte : key) byte = std::byte(chance());
+    return key;
+}
 
 Peer::Peer(NetworkSession& session)
     : session(session), link_([this](bool reliable, Span packet) { line_->Send(kStateChannel, reliable, packet); }) {
@@ -34,6 +50,9 @@ void Peer::Start(const StartArgs& args, bool onlyWatches) {
     scenes_ = args.scenes;
     line_ = Line::Open(region->address);
 
+    if (!args.name.empty() && args.name == lost.name) info.name = args.name;
+    key_ = KeyFor(args.name);
+
     Writer hello;
     hello.Number(kProtocol).Text(NetworkSession::gameVersion);
     if (!onlyWatches)
@@ -41,7 +60,9 @@ void Peer::Start(const StartArgs& args, bool onlyWatches) {
             .Number(args.mayCreate)
             .Number(uint64_t(args.players))
             .Properties(args.properties)
-            .Data(args.token);
+            .Data(args.token)
+            .Data(key_)
+            .Text(args.ticket);
     link_.Say(onlyWatches ? Topic::Watch : Topic::Hello, std::move(hello));
     Flush(false);
 
@@ -59,7 +80,8 @@ void Peer::Start(const StartArgs& args, bool onlyWatches) {
 void Peer::End(EndReason reason) {
     if (state == State::Idle || state == State::Over) return;
     const auto alive = shared_from_this();
-    Flush(true);
+    Flush(true, true);
+    if (state == State::Starting && !info.name.empty()) lost = {info.name, key_};  // he may try again
     const bool wasPlaying = std::exchange(state, State::Over) == State::Playing;
     endReason = reason;
     line_.reset();
@@ -72,22 +94,22 @@ void Peer::End(EndReason reason) {
 
 // ---- Sending
 
-void Peer::Say(Topic topic, Writer body, bool loose) {
-    if (state == State::Playing) link_.Say(topic, std::move(body), loose);
+void Peer::Say(Topic topic, Writer body, bool loose, NetworkId onlyWhileHeld) {
+    if (state == State::Playing) link_.Say(topic, std::move(body), loose, onlyWhileHeld);
 }
 
 void Peer::SendPayload(PlayerRef to, Span payload) {
     if (state == State::Playing) line_->Send(kPayloadChannel, true, Writer().Player(to).Data(payload).bytes);
 }
 
-void Peer::Flush(bool stateIsDue) {
+void Peer::Flush(bool stateIsDue, bool isLast) {
     if (!line_ || !(link_.HasMessages() || (stateIsDue && state == State::Playing))) return;
     link_.Begin(version_, tick);
     for (const auto& [id, replica] : objects_) {
         replica->Collect(version_);
         if (replica->IsMine()) link_.Add(*replica->truth);
     }
-    link_.Send();
+    link_.Send(isLast);
     version_++;
 }
 
@@ -95,15 +117,22 @@ void Peer::Flush(bool stateIsDue) {
 
 void Peer::Receive() {
     try {
-        while (const auto arrival = line_ ? line_->Take() : std::nullopt) Take(*arrival);
+        silence_ += Time::UnscaledDelta();
+        while (const auto arrival = line_ ? line_->Take() : std::nullopt) silence_ = 0, Take(*arrival);
     } catch (const BrokenPacket&) {
         return End(EndReason::InternalError);  // the relay has checked what peers say, so it is at fault itself
     }
-    if (!line_ || !line_->Lost()) return;
-    if (state == State::Starting)
+    if (line_ && (line_->Lost() || (state == State::Playing && silence_ > kMostSilence))) LoseLine();
+}
+
+void Peer::LoseLine() {
+    if (state == State::Starting) {
         Tell([&](SessionEvents& target) { target.OnConnectFailed(session, EndReason::CloudTimeout); });
-    else Tell([&](SessionEvents& target) { target.OnDisconnected(session); });
-    End(state == State::Starting ? EndReason::CloudTimeout : EndReason::ConnectionTimeout);
+        return End(EndReason::CloudTimeout);
+    }
+    if (state == State::Playing) lost = {info.name, key_};
+    Tell([&](SessionEvents& target) { target.OnDisconnected(session); });
+    End(EndReason::ConnectionTimeout);
 }
 
 void Peer::Take(const Line::Arrival& arrival) {
@@ -119,11 +148,10 @@ void Peer::Take(const Line::Arrival& arrival) {
     relayClock_ = *relayTick + session.RoundTrip() / 2 / kTickSeconds;
 
     bool isUntold = false;
-    while (!packet.AtEnd() && line_) {
-        Link::Message message = Link::Next(packet);
-        if (message.topic == Topic::Words) isUntold = true;
+    while (auto message = line_ ? link_.Next(packet) : std::nullopt) {
+        if (message->topic == Topic::Words) isUntold = true;
         else if (std::exchange(isUntold, false)) ForEachObject(&Replica::TellChanges);
-        if (line_) Take(message);
+        if (line_) Take(*message);
     }
     if (isUntold) ForEachObject(&Replica::TellChanges);
     if (state == State::Playing && !earlyPayloads_.empty())
@@ -137,8 +165,20 @@ void Peer::Take(Link::Message& message) {
         case Topic::Newcomer: return Judge(in);
         case Topic::Ping: return TakePing(in);
         case Topic::List: return TakeList(in);
-        case Topic::End: return End(EndReason(in.Number(uint64_t(EndReason::ConnectionRefused))));
-        case Topic::Master: master = in.Player(); return;
+        case Topic::End: {
+            const auto reason = EndReason(in.Number(uint64_t(EndReason::ConnectionRefused)));
+            return reason == EndReason::ConnectionTimeout && state == State::Playing ? LoseLine() : End(reason);
+        }
+        case Topic::Master:
+            if (const PlayerRef player = in.Player(); std::exchange(master, player) == player) return;
+            return Tell([&](SessionEvents& target) { target.OnMasterChanged(session); });
+        case Topic::Absent: {
+            const auto player = players.find(in.Player());
+            const bool absent = in.Flag();
+            if (player == players.end()) return;
+            player->second.absent = absent;
+            return Tell([&, who = player->first](SessionEvents& target) { target.OnPlayerAbsent(session, who, absent); });
+        }
         case Topic::Session: info.open = in.Flag(), info.properties = in.Properties(); return;
         case Topic::PlayerObject: {
             const auto player = players.find(in.Player());
@@ -146,7 +186,8 @@ void Peer::Take(Link::Message& message) {
             return;
         }
         case Topic::Joined: {
-            const PlayerRef player = players.try_emplace(in.Player()).first->first;
+            const PlayerRef player = in.Player();
+            players[player].identity = {in.Text(kLongestName), in.Text(kLongestName), in.Text(kLongestName)};
             info.players = int(players.size());
             return Tell([&](SessionEvents& target) { target.OnPlayerJoined(session, player); });
         }
@@ -186,7 +227,7 @@ void Peer::Judge(Reader& in) {
 }
 
 void Peer::TakePing(Reader& in) {
-    Say(Topic::Pong, Writer().Number(in.Number()));
+    Say(Topic::Pong, Writer().Number(in.Number()), true);
     while (!in.AtEnd()) {
         const auto player = players.find(in.Player());
         const uint32_t milliseconds = in.Number();

@@ -16,6 +16,8 @@ public:
     struct Player {
         NetworkId object;
         double roundTrip = 0;  // to the relay
+        PlayerIdentity identity = {};
+        bool absent = false;
     };
 
     NetworkSession& session;
@@ -34,7 +36,7 @@ public:
 
     void Start(const StartArgs&, bool onlyWatches);
     void End(EndReason);
-    void Say(wire::Topic, wire::Writer, bool loose = false);
+    void Say(wire::Topic, wire::Writer, bool loose = false, NetworkId onlyWhileHeld = {});
     void SendPayload(PlayerRef, Span);
 
     NetworkObject& Spawn(const SceneObject& from, Vec3, Quat, PlayerRef input,
@@ -47,6 +49,7 @@ public:
 
 private:
     void Receive();
+    void LoseLine();
     void Take(const Line::Arrival&);
     void Take(wire::Link::Message&);
     void Welcome(wire::Reader&);
@@ -54,7 +57,7 @@ private:
     void TakePing(wire::Reader&);
     void TakeList(wire::Reader&);
     void RunTicks();
-    void Flush(bool stateIsDue);
+    void Flush(bool stateIsDue, bool isLast = false);
     void Tell(auto&& event);
 
     void TakeAboutObject(wire::Link::Message&);
@@ -70,6 +73,8 @@ private:
     wire::Link link_;
     SceneKeeper* scenes_ = nullptr;
     Subscription stages_[3];
+    Bytes key_;                                 // by which the relay knows a player who comes back
+    double silence_ = 0;                        // of the relay, in seconds
     std::vector<Line::Arrival> earlyPayloads_;  // that overtook the welcome
     uint32_t version_ = 1, nextId_ = 0;
     double clock_ = 0, relayClock_ = 0;  // in ticks

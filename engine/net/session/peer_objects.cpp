@@ -34,7 +34,8 @@ NetworkObject& Peer::Spawn(const SceneObject& from, Vec3 position, Quat rotation
 
     NetworkObject& object = *Instantiate(from, position, rotation).Get<NetworkObject>();
     const auto replica =
-        Create(object, {{++nextId_}, path, position, rotation, input, local, object.staysVacant}).shared_from_this();
+        Create(object, {{++nextId_}, path, position, rotation, input, local, object.staysVacant, object.withMaster})
+            .shared_from_this();
     if (before) Guarded(&object, [&] { before(object); });
     replica->Announce();
     return object;
@@ -95,6 +96,7 @@ void Peer::TakeAboutObject(Link::Message& message) {
     if (message.topic == Topic::Despawn) return Remove(*replica);
     if (message.topic != Topic::Authority) throw BrokenPacket();
     const PlayerRef holder = in.Player();
+    link_.Withdraw(replica->birth.id);
     replica->TakeAuthority(holder, WordTable::ReadAll(in), version_);
 }
 
@@ -135,7 +137,7 @@ void Peer::BindPlaced() {
         if (object && (replica ? replica->WasBound() : master != local)) continue;
         if (!placed_.erase(id) || !object) continue;
         if (replica) BindTo(*replica, *object);
-        else Create(*object, {id, {}, {}, {}, {}, local, object->staysVacant}).Announce();
+        else Create(*object, {id, {}, {}, {}, {}, local, object->staysVacant, object->withMaster}).Announce();
     }
 }
 

@@ -1,9 +1,11 @@
 #include "engine/net/session/relay_core.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <list>
 #include <random>
+#include <set>
 
 #include "engine/net/session/relay_room.h"
 
@@ -13,13 +15,18 @@ namespace {
 using namespace wire;
 
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
+constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
+constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
+constexpr int kMostFromAddress = 24;                     // a household, with lines that only watch
 constexpr double kFloodSeconds = 10;
-constexpr std::size_t kFloodBytes = 40'000'000;  // in that time
+constexpr std::size_t kFloodBytes = 40'000'000;  // that he sends or causes in that time
 constexpr int kMostBrokenPackets = 3;
 
 struct Hosted {
     std::string gameVersion;
-    Room room;
+    Room room = {};
+    std::set<Bytes> keys = {};                       // of all who were let in
+    std::set<std::string, std::less<>> kicked = {};  // accounts
 };
 
 struct Wish {
@@ -27,7 +34,7 @@ struct Wish {
     bool mayCreate = false;
     int players = 0;
     SessionProperties properties;
-    Bytes token;
+    Bytes token, key;
 };
 
 struct Guest {
@@ -36,11 +43,14 @@ struct Guest {
     Link link;
     std::string address;
     double deadline;  // of his state; of a watcher: for his next list
+    double heard;     // when his last packet came
     State state = State::Silent;
+    bool absent = false;
     std::string gameVersion = {};
     Wish wish = {};
     Hosted* at = nullptr;  // where he knocks or plays
     PlayerRef player = {};
+    PlayerIdentity identity = {};  // empty without a key to check tickets
     int broken = 0;
     std::size_t bytes = 0;
 };
@@ -58,6 +68,7 @@ struct RelayCore::Impl {
     using enum Guest::State;
 
     Road& road;
+    const Bytes ticketKey;
     std::map<int, Guest> guests = {};
     std::list<Hosted> sessions = {};
     double clock = 0;
@@ -80,30 +91,63 @@ struct RelayCore::Impl {
         guest.gameVersion = in.Text(kLongestName);
         if (message.topic == Topic::Watch) {
             guest.state = Watching;
+            guest.heard = clock;
             return SendList(guest);
         }
         Wish& wish = guest.wish;
-        wish = {in.Text(kLongestName), in.Flag(), int(in.Number(kMostPlayers)), in.Properties(), {}};
-        const Span token = in.Data(kLongestToken);
-        wish.token.assign(token.begin(), token.end());
+        wish = {in.Text(kLongestName), in.Flag(), int(in.Number(kMostPlayers)), in.Properties(), {}, {}};
+        const auto take = [&](Bytes& to) {
+            const Span bytes = in.Data(kLongestToken);
+            to.assign(bytes.begin(), bytes.end());
+        };
+        take(wish.token), take(wish.key);
+        if (!ticketKey.empty()) {
+            const double now = std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+            const auto identity = ReadTicket(in.Text(kLongestTicket), ticketKey, now);
+            if (!identity) return Dismiss(guest, EndReason::AuthenticationFailed);
+            guest.identity = *identity;
+            const Span account = AsBytes(guest.identity.account);
+            wish.token.assign(account.begin(), account.end());  // the master may rely on it
+        }
         Seat(peer, guest);
     }
 
     void Seat(int peer, Guest& guest) {
         const Wish& wish = guest.wish;
-        const auto found = std::ranges::find_if(sessions, [&](const Hosted& session) {
+        const auto isMeant = [&](const Hosted& session) {
             const Room& room = session.room;
-            return session.gameVersion == guest.gameVersion &&
-                   (wish.name.empty() ? !room.Refusal() && Matches(room.info, wish.properties)
-                                      : room.info.name == wish.name);
-        });
-        if (found == sessions.end()) return wish.mayCreate ? Create(guest) : Dismiss(guest, EndReason::NotFound);
+            return wish.name.empty() ? !room.Refusal() && Matches(room.info, wish.properties) : room.info.name == wish.name;
+        };
+        const auto found = std::ranges::find_if(
+            sessions, [&](const Hosted& session) { return session.gameVersion == guest.gameVersion && isMeant(session); });
+        if (found == sessions.end()) {
+            if (wish.mayCreate) return Create(guest);
+            const bool isOfOthers = !wish.name.empty() && std::ranges::any_of(sessions, isMeant);
+            return Dismiss(guest, isOfOthers ? EndReason::IncompatibleConfiguration : EndReason::NotFound);
+        }
+        if (found->kicked.contains(guest.identity.account)) return Dismiss(guest, EndReason::RemovedByService);
+        if (!wish.key.empty() && found->keys.contains(wish.key)) return SeatAgain(guest, *found);
         if (const auto refusal = found->room.Refusal()) return Dismiss(guest, *refusal);
         guest.state = Knocking;
         guest.at = &*found;
         guest.deadline = clock + kVerdictSeconds;
         found->room.Master()->link->Say(Topic::Newcomer,
                                         Writer().Number(uint64_t(peer)).Text(guest.address).Data(wish.token));
+    }
+
+    // One whose line broke, or whose address changed. His old self may still stand here.
+    void SeatAgain(Guest& guest, Hosted& session) {
+        for (auto& [peer, other] : guests) {
+            if (&other == &guest || other.state != Playing || other.at != &session || other.wish.key != guest.wish.key)
+                continue;
+            session.room.Leave(other.player);  // and the session stays, though nobody else may be there
+            other.state = Leaving;
+            other.at = nullptr;
+            other.link.Say(Topic::End, Writer().Number(uint64_t(EndReason::ConnectionTimeout)));
+        }
+        guest.at = &session;
+        Admit(guest, true);
+        for (const int peer : KnockingAt(session)) Seat(peer, guests.at(peer));
     }
 
     void Create(Guest& guest) {
@@ -115,10 +159,23 @@ struct RelayCore::Impl {
         Admit(guest);
     }
 
-    void Admit(Guest& guest) {
-        if (const auto refusal = guest.at->room.Refusal()) return Dismiss(guest, *refusal);
+    void Admit(Guest& guest, bool wasHere = false) {
+        const auto refusal = guest.at->room.Refusal();
+        if (refusal && !(wasHere && refusal == EndReason::Closed)) return Dismiss(guest, *refusal);
         guest.state = Playing;
-        guest.player = guest.at->room.Join(guest.link);
+        guest.heard = clock;
+        if (!guest.wish.key.empty()) guest.at->keys.insert(guest.wish.key);
+        guest.player = guest.at->room.Join(guest.link, guest.identity);
+    }
+
+    void Kick(const Guest& by, PlayerRef player) {
+        if (by.at->room.Master()->player != by.player && by.identity.role != "admin") return;
+        for (auto& [peer, guest] : guests) {
+            if (guest.state != Playing || guest.at != by.at || guest.player != player || &guest == &by) continue;
+            guest.at->keys.erase(guest.wish.key);
+            if (!guest.identity.account.empty()) guest.at->kicked.insert(guest.identity.account);
+            Dismiss(guest, EndReason::RemovedByService);
+        }
     }
 
     void Judge(Guest& judge, Reader& in) {
@@ -140,11 +197,25 @@ struct RelayCore::Impl {
         if (std::exchange(guest.state, Leaving) != Playing) return;
         const bool wasMaster = session->room.Master()->player == guest.player;
         session->room.Leave(guest.player);
-        std::vector<int> unanswered;
-        for (const auto& [peer, other] : guests)
-            if (wasMaster && other.state == Knocking && other.at == session) unanswered.push_back(peer);
+        const std::vector<int> unanswered = wasMaster ? KnockingAt(*session) : std::vector<int>();
         if (!session->room.Master()) sessions.remove_if([&](const Hosted& one) { return &one == session; });
         for (const int peer : unanswered) Seat(peer, guests.at(peer));
+    }
+
+    std::vector<int> KnockingAt(const Hosted& session) const {
+        std::vector<int> knocking;
+        for (const auto& [peer, guest] : guests)
+            if (guest.state == Knocking && guest.at == &session) knocking.push_back(peer);
+        return knocking;
+    }
+
+    void SetAbsent(Guest& guest, bool absent) {
+        if (std::exchange(guest.absent, absent) == absent) return;
+        Room& room = guest.at->room;
+        const PlayerRef master = room.Master()->player;
+        room.SetAbsent(guest.player, absent);
+        if (room.Master()->player == master) return;
+        for (const int peer : KnockingAt(*guest.at)) Seat(peer, guests.at(peer));  // he asks the new one
     }
 
     void SendList(Guest& guest) {
@@ -161,12 +232,13 @@ struct RelayCore::Impl {
 
     void Take(int peer, Guest& guest, Reader packet) {
         if (!guest.link.Open(packet)) return;
-        while (!packet.AtEnd() && guest.state != Leaving) {
-            Link::Message message = Link::Next(packet);
+        while (auto next = guest.state != Leaving ? guest.link.Next(packet) : std::nullopt) {
+            Link::Message& message = *next;
             if (guest.state == Silent && (message.topic == Topic::Hello || message.topic == Topic::Watch))
                 Greet(peer, guest, message);
             else if (guest.state != Playing) throw BrokenPacket();
             else if (message.topic == Topic::Verdict) Judge(guest, message.body);
+            else if (message.topic == Topic::Kick) Kick(guest, message.body.Player());
             else if (message.topic == Topic::Pong)
                 guest.at->room.Find(guest.player)->roundTripMs = Milliseconds() - message.body.Number();
             else guest.at->room.Take(guest.player, message, version);
@@ -174,10 +246,11 @@ struct RelayCore::Impl {
     }
 
     void PassPayload(const Guest& from, Reader packet) {
-        const PlayerRef to = packet.Player();
+        const PlayerRef to = packet.Player();  // nobody: all others
         const Span payload = packet.Data(kLongestPayload);
         for (const auto& [peer, guest] : guests)
-            if (from.state == Playing && guest.state == Playing && guest.at == from.at && guest.player == to)
+            if (from.state == Playing && guest.state == Playing && guest.at == from.at &&
+                (to ? guest.player == to : guest.player != from.player))
                 road.Send(peer, kPayloadChannel, true, Writer().Player(from.player).Data(payload).bytes);
     }
 
@@ -194,19 +267,37 @@ struct RelayCore::Impl {
     }
 
     void Expire(Guest& guest) {
+        if (guest.state == Playing) {
+            const double silent = clock - guest.heard;
+            if (silent > kGoneSeconds) Dismiss(guest, EndReason::ConnectionTimeout);
+            else if (silent > kAbsentSeconds) SetAbsent(guest, true);
+            return;
+        }
         if (clock < guest.deadline) return;
-        if (guest.state == Watching) SendList(guest);
+        if (guest.state == Watching)
+            clock - guest.heard < kWatchSeconds ? SendList(guest) : Dismiss(guest, EndReason::Normal);
         else if (guest.state == Knocking) Dismiss(guest, EndReason::ConnectionRefused);
         else if (guest.state == Silent) Dismiss(guest, EndReason::ConnectionTimeout);
     }
 };
 
-RelayCore::RelayCore(Road& road) : impl_(std::make_unique<Impl>(road)) {}
+RelayCore::RelayCore(Road& road, Bytes ticketKey) : impl_(std::make_unique<Impl>(road, std::move(ticketKey))) {}
 RelayCore::~RelayCore() = default;
 
 void RelayCore::Connected(int peer, std::string address) {
     Link link([&road = impl_->road, peer](bool reliable, Span packet) { road.Send(peer, kStateChannel, reliable, packet); });
-    impl_->guests.emplace(peer, Guest{std::move(link), std::move(address), impl_->clock + kHelloSeconds});
+    const auto neighbours = std::ranges::count_if(impl_->guests, [&](const auto& entry) {
+        return entry.second.address == address && entry.second.state != Guest::State::Leaving;
+    });
+    Guest& guest = impl_->guests
+                       .emplace(peer, Guest{.link = std::move(link),
+                                            .address = std::move(address),
+                                            .deadline = impl_->clock + kHelloSeconds,
+                                            .heard = impl_->clock})
+                       .first->second;
+    if (neighbours < kMostFromAddress) return;
+    impl_->Dismiss(guest, EndReason::TooManyUsers);
+    impl_->Flush(false);
 }
 
 void RelayCore::Received(int peer, int channel, Span packet) {
@@ -218,6 +309,11 @@ void RelayCore::Received(int peer, int channel, Span packet) {
         channel == kPayloadChannel ? impl_->PassPayload(guest, Reader(packet)) : impl_->Take(peer, guest, Reader(packet));
     } catch (const BrokenPacket&) {
         guest.broken++;
+    }
+    if (channel != kPayloadChannel && guest.state == Guest::State::Playing) {
+        guest.heard = impl_->clock;
+        impl_->SetAbsent(guest, false);
+        guest.bytes += std::exchange(guest.at->room.Find(guest.player)->caused, 0);
     }
     guest.bytes += packet.size();
     if (guest.broken >= kMostBrokenPackets || guest.bytes > kFloodBytes) impl_->Dismiss(guest, EndReason::RemovedByService);
@@ -235,7 +331,10 @@ void RelayCore::Lost(int peer) {
 void RelayCore::Step(double seconds) {
     const double before = std::exchange(impl_->clock, impl_->clock + seconds);
     const auto isDue = [&](double every) { return std::floor(impl_->clock / every) != std::floor(before / every); };
+    if (isDue(kTickSeconds))
+        for (Hosted& session : impl_->sessions) session.room.Tick();
     for (auto& [peer, guest] : impl_->guests) {
+        guest.heard += std::max(seconds - 1, 0.0);  // the relay itself stood still, so nobody was silent
         impl_->Expire(guest);
         if (isDue(kFloodSeconds)) guest.bytes = 0;
     }

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/net/session/link.h"
+#include "engine/net/session/ticket.h"
 
 namespace engine::wire {
 
@@ -13,40 +14,53 @@ public:
         Link* link;  // outlives his stay
         PlayerRef player;
         uint32_t join;  // never used again in this room
+        PlayerIdentity identity = {};
         NetworkId object = {};
         uint32_t roundTripMs = 0;
+        bool absent = false;     // his game has fallen silent
+        std::size_t caused = 0;  // bytes that others were sent because of him. The owner sets it back
     };
 
     SessionInfo info;
 
     std::optional<EndReason> Refusal() const;  // of a newcomer
-    PlayerRef Join(Link&);
+    PlayerRef Join(Link&, PlayerIdentity = {});
     void Leave(PlayerRef);
     Member* Find(PlayerRef);
     Member* Master() { return members_.empty() ? nullptr : &members_.front(); }
+    void SetAbsent(PlayerRef, bool);  // an absent master is one no more, as long as somebody else is there
 
     void Take(PlayerRef from, Link::Message&, uint32_t version);  // what he may not do is dropped. Throws BrokenPacket
     void AddState(PlayerRef to, Link&) const;
+    void Tick();  // before the state that is due
     void Ping(uint32_t milliseconds);
 
 private:
     struct Thing {
         Birth birth;  // with the authority of now
         std::shared_ptr<WordTable> words;
+        bool changedHands = false;           // in this tick
+        std::optional<PlayerRef> next = {};  // to whom it goes in the next one
     };
 
     void TakeWords(const Member&, Reader&, uint32_t version);
-    void Spawn(const Member&, Reader&);
+    void Spawn(Member&, Reader&);
     void Despawn(const Member&, NetworkId);
-    void AskAuthority(const Member&, Reader&);
-    void PassOn(const Member&, Call);
+    void AskAuthority(Member&, Reader&);
+    void PassOn(Member&, Call);
     void ChangeInfo(Reader&);
+    void MakeMaster(PlayerRef);
+    void PutPresentFirst();
+    void FollowMaster();
     void GiveAuthority(Thing&, PlayerRef);
+    void Charge(Member&, std::size_t bytes);
     void Tell(Topic, const Writer&, const Member* but = nullptr);
     Thing* Find(NetworkId);
 
-    std::vector<Member> members_;  // in the order they came
+    std::vector<Member> members_;  // in the order they came, the absent ones last
     std::map<NetworkId, Thing> things_;
+    std::vector<NetworkId> changedHands_;  // in this tick
+    std::size_t allWords_ = 0;
     uint32_t joins_ = 0;
 };
 

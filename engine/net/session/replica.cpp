@@ -133,7 +133,7 @@ void Replica::Call(const NetworkBehaviour& behaviour, const NetCall& call, Playe
         const bool loose = call.delivery_ == Delivery::Loose;
         peer.Say(wire::Topic::Call,
                  wire::Call{birth.id, uint32_t(place), uint32_t(index), call.to_, target, loose, arguments.bytes}.Write(),
-                 loose);
+                 loose, call.from_ == From::Authority ? birth.id : NetworkId());
     }
     if (isOnlyHere || call.to_ == To::All) call.Run({peer.local}, arguments);
 }

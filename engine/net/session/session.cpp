@@ -24,8 +24,9 @@ bool Fit(const SessionProperties& properties) {
 
 Task<StartResult> Begin(std::shared_ptr<Peer> peer, StartArgs args, bool onlyWatches) {
     if (peer->state != State::Idle) co_return StartResult{false, EndReason::AlreadyRunning};
-    if (args.name.size() > wire::kLongestName || args.token.size() > wire::kLongestToken || args.players < 1 ||
-        args.players > wire::kMostPlayers || !Fit(args.properties))
+    if (args.name.size() > wire::kLongestName || args.token.size() > wire::kLongestToken ||
+        args.ticket.size() > wire::kLongestTicket || args.players < 1 || args.players > wire::kMostPlayers ||
+        !Fit(args.properties))
         co_return StartResult{false, EndReason::InvalidArguments};
     peer->Start(args, onlyWatches);
     while (peer->state == State::Starting) co_await NextFrame();
@@ -78,8 +79,21 @@ double NetworkSession::RoundTrip(PlayerRef player) const {
 
 void NetworkSession::Send(PlayerRef to, Span payload) {
     if (payload.size() > wire::kLongestPayload) throw ArgumentError("A payload has at most 1,007 bytes.", "payload");
-    if (peer_->players.contains(to)) peer_->SendPayload(to, payload);
+    if (!to || peer_->players.contains(to)) peer_->SendPayload(to, payload);
 }
+
+bool NetworkSession::IsAbsent(PlayerRef player) const {
+    const auto found = peer_->players.find(player);
+    return found != peer_->players.end() && found->second.absent;
+}
+
+const PlayerIdentity* NetworkSession::Identity(PlayerRef player) const {
+    const auto found = peer_->players.find(player);
+    return found == peer_->players.end() || found->second.identity.account.empty() ? nullptr : &found->second.identity;
+}
+
+void NetworkSession::Kick(PlayerRef player) { peer_->Say(wire::Topic::Kick, wire::Writer().Player(player)); }
+void NetworkSession::MakeMaster(PlayerRef player) { peer_->Say(wire::Topic::Master, wire::Writer().Player(player)); }
 
 // ---- What all can read
 

@@ -16,7 +16,8 @@ std::unique_ptr<Line> OpenUdpLine(const std::string& address);
 // A relay that others reach. It needs no running engine, and belongs to one thread.
 class UdpRelay {
 public:
-    UdpRelay(const std::string& host, int port);  // port 0: any that is free. Throws when it cannot listen there
+    // Port 0: any that is free. With a key it asks for tickets, see RelayCore. Throws when it cannot listen there.
+    UdpRelay(const std::string& host, int port, Bytes ticketKey = {});
     ~UdpRelay();
 
     int Port() const;

@@ -43,6 +43,16 @@ void NetworkPlayer::ResetState() {
     Local = nullptr;
 }
 
+std::string NetworkPlayer::Account() const {
+    const PlayerIdentity* const known = Network()->Session().Identity(InputAuth());
+    return known ? known->account : ParseUserObjectId.Get().Text();
+}
+
+bool NetworkPlayer::IsAdministrator() const {
+    const PlayerIdentity* const known = Network()->Session().Identity(InputAuth());
+    return known ? known->role == "admin" : IsAdmin.Get();
+}
+
 bool NetworkPlayer::IsSuperseded() const {
     const NetworkPlayer* const current = GetPlayer(InputAuth());
     return current && current != this;

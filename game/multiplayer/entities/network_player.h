@@ -6,7 +6,8 @@
 
 namespace MultiplayerFusion {
 
-// A human. His own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too.
+// A human. His own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too:
+// ask Account and IsAdministrator.
 class NetworkPlayer final : public NetworkEntity {
 public:
     static constexpr int InvalidLobbySlot = -1;
@@ -27,7 +28,9 @@ public:
     engine::Net<bool> IsAdmin{this}, IsTrustedMember{this}, net_watchingAd{this};
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
-    bool IsSuperseded() const;  // its player has come back, with another object
+    std::string Account() const;   // by the relay's word if it asks for tickets, else by his own
+    bool IsAdministrator() const;  // likewise
+    bool IsSuperseded() const;     // its player has come back, with another object
     std::optional<int> TryGetLobbySlot() const;
     void SetLobbySlot(int);  // without the authority it waits for that
 

@@ -41,7 +41,8 @@ HumanReason ShutdownReasonToHuman(EndReason reason) {
                     Translated("fusion_shutdown_error",
                                "Shutdown was caused by some internal error. Make sure game is the latest version")};
         case IncompatibleConfiguration:
-            return {"Incompatible Config", "Mismatching type between client Server Mode and Shared Mode"};
+            return {"Other Version",
+                    "Everybody there plays another version of the game. Please update yours, or ask them to", true};
         case NameInUse:
             return {"Room name in use", "There's a room with that name! Please try a different name or wait a while."};
         case RemovedByService:

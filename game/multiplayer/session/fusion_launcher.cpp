@@ -90,8 +90,8 @@ void FusionLauncher::SendReliableDataSet(PlayerRef to, Span set, ReliableDataTyp
 
 void FusionLauncher::SendReliableDataSetToAll(Span set, ReliableDataType type) const {
     if (set.empty() || !networkRunner) return;
-    for (const PlayerRef player : networkRunner->Players())
-        if (player != networkRunner->Local()) SendReliableDataSet(player, set, type);
+    for (const Bytes& block : ReliableDataBlock::Cut(networkRunner->Local(), type, set))
+        networkRunner->Send({}, block);  // the relay copies it
 }
 
 void FusionLauncher::OnData(NetworkSession&, PlayerRef from, Span message) {

@@ -1,6 +1,7 @@
 // The three ways into a session: hosting, joining by name, and whichever has room.
 #include <fmt/format.h>
 #include <cstdlib>
+#include <sstream>
 
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
@@ -14,6 +15,9 @@
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/cloud_functions.h"
+#include "game/shell/services/game_config.h"
 
 using namespace engine;
 using namespace game;
@@ -21,10 +25,31 @@ using namespace game;
 namespace MultiplayerFusion {
 namespace {
 
-void TakeRelayFromEnvironment() {
-    if (const char* const address = std::getenv("GRAVELMAW_RELAY"); address && *address) Regions::all = {{"relay", address}};
+// The relays that the backend names: "eu=relay.example.org:7460 us=10.1.2.3:7460"
+void TakeRelaysFromBackend() {
+    std::istringstream words(GameConfig::GetString("MultiplayerRelays", ""));
+    std::vector<Region> regions;
+    for (std::string word; words >> word;)
+        if (const std::size_t equals = word.find('='); equals != std::string::npos)
+            regions.push_back({word.substr(0, equals), word.substr(equals + 1)});
+    if (!regions.empty()) Regions::all = std::move(regions);
 }
-const StartupHook hook{Startup::Earliest, &TakeRelayFromEnvironment};
+
+// One's own relay comes before those of the backend.
+void FindRelays() {
+    static Subscription listening;
+    if (const char* const address = std::getenv("GRAVELMAW_RELAY"); address && *address) Regions::all = {{"relay", address}};
+    else listening = GameConfig::OnFeaturesChanged.Add(&TakeRelaysFromBackend);
+}
+const StartupHook hook{Startup::Earliest, &FindRelays};
+
+// Says to the relay who one is. Empty: nobody asks, or nobody is signed in.
+Task<std::string> FetchTicket() {
+    if (!GameConfig::GetInt("MultiplayerTickets", 0) || !ParseAccountAPI::User()) co_return "";
+    const Response<Parse::Map> answer =
+        co_await ParseUtil::CallCloudFunc<Parse::Map>("GetRelayTicket", {}, {}, {}, {.timeout = 5});
+    co_return answer.Success() ? answer.Value()["ticket"].Text() : "";
+}
 
 SessionProperties OwnerProperties() {
     return {{"JoinCode", FusionLauncher::DeriveJoinCode(Application::Info().deviceId)},
@@ -65,6 +90,8 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
 
     const std::string owner = FusionUtility::LocalObjectId();
     request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
+    request.ticket = co_await FetchTicket();
+    if (!isWanted() || cancel.Requested()) co_return std::nullopt;
     m_startGameRunner = runner;
     const StartResult result = co_await runner->Start(std::move(request));
     if (m_startGameRunner == runner) m_startGameRunner = nullptr;

@@ -16,6 +16,7 @@ constexpr float m_driverPositionDeadZone = 1.5f, m_driverPositionHalfLife = 0.28
 constexpr float m_velocityHalfLife = 0.07f, m_velocityTrustHalfLife = 0.3f, m_velRecaptureStart = 4, m_velRecaptureFull = 12;
 constexpr float m_collisionWindowRttFactor = 1.5f, m_collisionWindowMin = 0.05f, m_collisionWindowMax = 1.1f;
 constexpr float m_collisionWindowSpeedBoost = 2, m_collisionWindowSpeedRef = 18;
+constexpr float kWindowRest = 0.5f;
 constexpr float m_extrapolationCapSeconds = 0.05f, m_maxLeadSeconds = 0.25f, m_maxExtrapolationDistance = 7;
 constexpr float m_extrapolationFadeStart = 0.12f, m_extrapolationFadeEnd = 0.4f, m_rttEmaAlpha = 0.1f;
 
@@ -33,8 +34,11 @@ float Follower::CollisionWindowDuration(float closingSpeed, float roundTrip) {
                       m_collisionWindowMin, m_collisionWindowMax);
 }
 
+// Trucks that stay in touch would never be corrected again. So contact lengthens a window for a while only, and then it rests.
 void Follower::StartCollisionWindow(double now, float duration) {
-    if (now + duration > m_collisionWindowEnd) m_collisionWindowStart = now, m_collisionWindowEnd = now + duration;
+    if (now >= m_collisionWindowEnd + kWindowRest) m_firstContact = now;
+    const double end = std::min(now + duration, m_firstContact + m_collisionWindowMax);
+    if (end > m_collisionWindowEnd) m_collisionWindowStart = now, m_collisionWindowEnd = end;
 }
 
 float Follower::CorrectionStrength(double now) const {

@@ -46,7 +46,7 @@ private:
 
     std::optional<PositionSample> m_currSample;
     std::optional<double> m_overSnapSince;
-    double m_collisionWindowStart = 0, m_collisionWindowEnd = 0;
+    double m_collisionWindowStart = 0, m_collisionWindowEnd = 0, m_firstContact = 0;
     float m_oneWayLatencyEma = 0;
 };
 

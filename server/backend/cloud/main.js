@@ -9,10 +9,11 @@ require('./boards');
 require('./props');
 require('./scripts');
 require('./sessions');
+const relays = require('./relays');
 
 Parse.Cloud.define('GetGameConfig_v2', () => ({
   success: true,
-  config: {},
+  config: relays.config(),
   features: {replays: true, freeroam_v2: true, communityGameModes: true},
   merchItems: [],
 }));

@@ -1,0 +1,60 @@
+#include "engine/net/session/ticket.h"
+
+#include <openssl/evp.h>
+
+#include <memory>
+#include <nlohmann/json.hpp>
+
+#include "engine/net/session/packet.h"
+
+namespace engine {
+namespace {
+
+template <auto kFree> struct Freer {
+    void operator()(auto* held) const { kFree(held); }
+};
+
+bool IsSigned(std::string_view text, Span signature, Span publicKey) {
+    const auto bytes = [](auto span) { return reinterpret_cast<const unsigned char*>(span.data()); };
+    const std::unique_ptr<EVP_PKEY, Freer<EVP_PKEY_free>> key(
+        EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytes(publicKey), publicKey.size()));
+    const std::unique_ptr<EVP_MD_CTX, Freer<EVP_MD_CTX_free>> check(EVP_MD_CTX_new());
+    return key && check && EVP_DigestVerifyInit(check.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+           EVP_DigestVerify(check.get(), bytes(signature), signature.size(), bytes(text), text.size()) == 1;
+}
+
+}  // namespace
+
+Bytes FromBase64Url(std::string_view text) {
+    constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
+    Bytes bytes;
+    uint32_t bits = 0;
+    int count = 0;
+    for (const char letter : text) {
+        const std::size_t value = kLetters.find(letter);
+        if (value == std::string_view::npos) break;
+        bits = bits << 6 | uint32_t(value);
+        if ((count += 6) >= 8) bytes.push_back(std::byte(bits >> (count -= 8)));
+    }
+    return bytes;
+}
+
+std::optional<PlayerIdentity> ReadTicket(std::string_view ticket, Span publicKey, double now) {
+    const std::size_t dot = ticket.find('.');
+    if (dot == std::string_view::npos) return {};
+    const std::string_view payload = ticket.substr(0, dot);
+    if (!IsSigned(payload, FromBase64Url(ticket.substr(dot + 1)), publicKey)) return {};
+    const Bytes plain = FromBase64Url(payload);
+    const auto json = nlohmann::json::parse(AsText(plain), nullptr, false);
+    if (!json.is_object() || !json.contains("until") || !json["until"].is_number() || json["until"].get<double>() < now)
+        return {};
+    const auto text = [&](const char* key) {
+        const auto found = json.find(key);
+        return found != json.end() && found->is_string() ? found->get<std::string>().substr(0, wire::kLongestName) : "";
+    };
+    PlayerIdentity identity{text("id"), text("name"), text("role")};
+    if (identity.account.empty()) return {};
+    return identity;
+}
+
+}  // namespace engine

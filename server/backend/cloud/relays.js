@@ -1,0 +1,26 @@
+// Where the relays are, and who a player is to them. Settings, all optional:
+//   GRAVELMAW_RELAYS="eu=relay.example.org:7460 us=10.1.2.3:7460"   the first is the one by default
+//   GRAVELMAW_TICKET_KEY=/keys/ticket.pem   a private Ed25519 key, by its whole path. The relays get the public one, and then let nobody in without a ticket
+const crypto = require('crypto');
+const fs = require('fs');
+const {signedIn} = require('./checks');
+
+const LASTS = 600;  // seconds, to get in with. Whoever is in stays
+const keyFile = process.env.GRAVELMAW_TICKET_KEY;
+const key = keyFile && crypto.createPrivateKey(fs.readFileSync(keyFile));
+
+// What every game reads at its start.
+exports.config = () => ({
+  ...(process.env.GRAVELMAW_RELAYS && {MultiplayerRelays: process.env.GRAVELMAW_RELAYS}),
+  ...(key && {MultiplayerTickets: 1}),
+});
+
+Parse.Cloud.define('GetRelayTicket', request => {
+  const user = signedIn(request);
+  if (!key) return {ticket: ''};
+  const payload = Buffer.from(JSON.stringify({
+    id: user.id, name: user.get('username') ?? '', role: user.get('isAdmin') ? 'admin' : '',
+    until: Math.floor(Date.now() / 1000) + LASTS,
+  })).toString('base64url');
+  return {ticket: `${payload}.${crypto.sign(null, Buffer.from(payload), key).toString('base64url')}`};
+});
