@@ -18,7 +18,8 @@ constexpr float kFinalDrive = 6;
 
 class ChassisWriter {
 public:
-    ChassisWriter(const Node& recipe, std::string_view path) : path_(path), size_(recipe.Get("size", 1.f)), top_(recipe.Get("top", kTop)) {
+    ChassisWriter(const Node& recipe, std::string_view path)
+        : path_(path), size_(recipe.Get("size", 1.f)), top_(recipe.Get("top", kTop)) {
         ReadPalette(recipe.children, palette_);
         for (const Node& line : recipe.children) {
             if (line.word == "tyre") tyre_ = line;

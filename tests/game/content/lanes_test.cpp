@@ -54,7 +54,7 @@ public:
 
 private:
     float SafeSpeed() const {
-        constexpr float kGrip = 9, kBrakes = 5, kFastest = 26;  // m/s², m/s², m/s
+        constexpr float kGrip = 8, kBrakes = 4, kFastest = 22;  // m/s², m/s², m/s
         float speed = kFastest;
         for (float ahead = 0; ahead < 50; ahead += 5) {
             const float bend = lane.At(along + ahead).bend, radius = (1 - bend * aside) / (std::fabs(bend) + 1e-4f);

@@ -1,4 +1,4 @@
-// How a truck drives, in figures, each beside what is wanted. Run one by name, or all of them with tools/handling.
+// How a truck drives, in figures, each beside what is wanted.
 #include <fmt/format.h>
 
 #include <cmath>
@@ -137,42 +137,14 @@ TEST_F(Handling, ALaneIsHeldWithKeys) {
     }
 }
 
-// Left, right, left.
-TEST_F(Handling, RollsOverWhenOverdone) {
-    for (const float speed : {50.f, 80.f, 110.f}) {
-        TestTruck truck({});
-        truck.Accelerate(speed);
-        float most = 0;
-        int least = 4;
-        for (int frame = 0; frame < 360; frame++) {
-            truck.keys.steering = frame >= 210 ? 0.f : frame / 42 % 2 ? 1.f : -1.f;
-            truck.Keep(speed), Frame();
-            most = std::max(most, truck.Tilt()), least = std::min(least, truck.WheelsDown());
-        }
-        fmt::print("             {} km/h, flicked: most tilt {:.0f}, least wheels {}, ends {}\n", speed, most, least,
-                   truck.OnWheels() ? "on its wheels" : "over");
-    }
-}
-
 TEST_F(Handling, LandsOnItsWheels) {
     for (const float pitch : {-40.f, -20.f, 0.f, 20.f, 40.f})
         for (const float roll : {0.f, 25.f, 50.f}) {
             TestTruck truck({});
             truck->MoveTo({0, 4.5f, 0}, Quat::Euler({pitch, 0, roll}));
             truck.Launch({0, 0, 15});
-            int bounces = 0;
-            bool up = true;
-            float still = 0;
-            for (int frame = 0; frame < 300; frame++) {
-                Frame();
-                const bool now = truck.WheelsDown() == 0;
-                if (now && !up) bounces++;
-                up = now;
-                if (std::abs(truck->chassis->Velocity().y) > 0.3f) still = frame / 60.f;
-            }
-            if (pitch == 0 || roll == 0 || !truck.OnWheels())
-                fmt::print("             lands with pitch {}, roll {}: {}, {} bounces, still after {:.1f} s\n", pitch, roll,
-                           truck.OnWheels() ? "on its wheels" : "OVER", bounces, still);
+            Run(4);
+            EXPECT_TRUE(truck.OnWheels()) << "pitch " << pitch << ", roll " << roll;
         }
 }
 

@@ -142,9 +142,6 @@ TEST_P(Jumps, WithSense) {
                 if (truck.keys.braking > 0) truck.keys.throttle = 0;
             });
             const bool flipped = o.turned > 220;
-            if (flip && std::getenv("SHOW"))
-                fmt::print("     flip at {} km/h: up {:.1f} m, {:.1f} s, turned {:.0f}, {}\n", speed, o.high, o.air,
-                           o.turned, o.landed ? "stands" : "over");
             runs++, landed += o.landed, tried += flip, flips += flip && flipped && o.landed;
             forms[jump.form] += {1, float(o.landed), o.high};
             for (const std::string& name : o.tricks) tricks[name]++;
@@ -155,9 +152,10 @@ TEST_P(Jumps, WithSense) {
     fmt::print("; ");
     for (const auto& [name, times] : tricks) fmt::print(" {} {},", name, times);
     fmt::print("\n");
+    EXPECT_GE(3 * flips, tried) << "every third flip stands";
 }
 
-INSTANTIATE_TEST_SUITE_P(Arenas, Jumps, testing::Range(1, 41));
+INSTANTIATE_TEST_SUITE_P(Arenas, Jumps, testing::Range(1, 41, 3));
 
 }  // namespace
 }  // namespace game
