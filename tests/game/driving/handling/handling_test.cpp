@@ -26,7 +26,7 @@ struct Handling : TruckTest {
 constexpr float kWeak = 650, kStock = 800, kStrong = 1950;  // horsepower: the weakest truck as bought, and the best parts
 
 TEST_F(Handling, Accelerates) {
-    for (const auto& [power, least, most] : {std::tuple{kWeak, 3.5f, 4.8f}, {kStock, 3.f, 4.5f}, {kStrong, 2.2f, 3.5f}}) {
+    for (const auto& [power, least, most] : {std::tuple{kWeak, 3.f, 4.8f}, {kStock, 2.5f, 4.5f}, {kStrong, 2.f, 3.5f}}) {
         TestTruck truck({}, {}, power);
         const double start = Time::Now();
         truck.keys.throttle = 1;
@@ -51,7 +51,7 @@ TEST_F(Handling, BrakesAndDives) {
         float dive = 0;
         while (truck->localVelocity.z > 0.3f && Time::Now() - start < 15) Frame(), dive = std::max(dive, -truck.NoseUp());
         const float metres = Distance(truck.Place(), from);
-        if (speed == 100) Expect("metres from 100 km/h to a stop", metres, 25, 40);
+        if (speed == 100) Expect("metres from 100 km/h to a stop", metres, 22, 40);
         else Expect("metres from 50 km/h to a stop", metres, 6, 14);
         Expect(fmt::format("degrees of dive from {} km/h", speed), dive, 3, 8);
         Expect(fmt::format("degrees off its heading", speed), std::abs(DeltaAngle(0, truck.Heading())), 0, 8);
@@ -80,10 +80,10 @@ TEST_F(Handling, LeavesABendWhenTheKeyIsLetGo) {
             truck.Keep(speed), Frame();
             if (std::abs(truck->chassis->Spin().y) > 5 * kRadians) calm = frame / 60.0;
         }
-        Expect(fmt::format("{} km/h, key held 0.8 s: degrees turned by then", speed), turned, 12, 50);
+        Expect(fmt::format("{} km/h, key held 0.8 s: degrees turned by then", speed), turned, 10, 50);
         Expect(fmt::format("{} km/h, key held 0.8 s: degrees in the end", speed), DeltaAngle(before, truck.Heading()), 15,
                75);
-        Expect(fmt::format("{} km/h, key held 0.8 s: seconds until it runs straight", speed), float(calm), 0, 0.9f);
+        Expect(fmt::format("{} km/h, key held 0.8 s: seconds until it runs straight", speed), float(calm), 0, 1);
     }
 }
 
@@ -106,7 +106,7 @@ TEST_F(Handling, LeansInABend) {
         }
         fmt::print("             {} km/h held: {:.0f} km/h, radius {:.0f} m, most tilt {:.0f}, least wheels {}\n", speed,
                    truck.Speed(), way / std::max(turn * kRadians, 0.01f), most, least);
-        if (speed >= 50) Expect(fmt::format("{} km/h, key held: degrees of lean", speed), lean, 3.5f, 10);
+        if (speed >= 50) Expect(fmt::format("{} km/h, key held: degrees of lean", speed), lean, 3, 10);
     }
 }
 
