@@ -151,7 +151,8 @@ static bool IsBesideWay(const ColliderState& collider, const btVector3& from, co
     collider.solid.shape->getAabb(collider.WorldPlace(), least, most);
     float begin = 0, end = share;
     for (int axis = 0; axis < 3; axis++) {
-        const float near = least[axis] - high[axis] - kSlack - from[axis], far = most[axis] - low[axis] + kSlack - from[axis];
+        const float near = least[axis] - high[axis] - kSlack - from[axis],
+                    far = most[axis] - low[axis] + kSlack - from[axis];
         if (std::abs(by[axis]) < 1e-6f) {
             if (near > 0 || far < 0) return true;
             continue;

@@ -20,7 +20,7 @@ namespace VYRGames::RuntimeEditor {
 namespace {
 
 constexpr std::size_t kMostParts = 60'000;  // some 5,000 crates, or 1.5 GB
-constexpr int kDeepestParent = 100;  // a file could chain all its records, and the scene is walked by recursion
+constexpr int kDeepestParent = 100;         // a file could chain all its records, and the scene is walked by recursion
 
 // Goes through the records of a collection in their order.
 class Loader {

@@ -32,6 +32,9 @@ using namespace engine;
 
 namespace game {
 
+static const GoTo::Leads kMainMenu{GoTo::MainMenu,
+                                   [] { return std::make_shared<GameModeMainMenu>(Database::profile->truck); }};
+
 using State = GameModeMainMenuState;
 
 GameModeMainMenu::GameModeMainMenu(int) : GameModeBase("GameModeMainMenu") { Instance = this; }

@@ -45,8 +45,7 @@ void NoteDirect(Entry& entry, bool hasReceiver, std::size_t count) {
 }
 
 // `find` fills in the member of an entry, and tells whether there were others to choose from.
-template <bool receivers, class F>
-Entry Cached(InlineCache& cache, uint64_t receiverType, Arguments arguments, F find) {
+template <bool receivers, class F> Entry Cached(InlineCache& cache, uint64_t receiverType, Arguments arguments, F find) {
     for (const Entry* entry : {&cache.Newest, &cache.Older})
         if (entry->ReceiverType == receiverType &&
             (entry->ArgumentTypes == InlineCache::kAnyArguments || entry->ArgumentTypes == ArgumentTypesOf(arguments)))
@@ -95,8 +94,8 @@ StackSlot CallInstance(const StackSlot& receiver, std::string_view name, Argumen
     if (receiver.IsNull()) Fail("Null reference calling {}'{}'", types ? "generic " : "", name);
     if (receiver.As<ScriptObject>()) return CallOnScriptObject(receiver, name, arguments, cache);
     const HostType& type = TypeOf(receiver);
-    const Entry found =
-        Cached<true>(cache, type.Id, arguments, [&](Entry& entry) { return FindOnHostType(type, name, types, arguments, entry); });
+    const Entry found = Cached<true>(cache, type.Id, arguments,
+                                     [&](Entry& entry) { return FindOnHostType(type, name, types, arguments, entry); });
     return (found.IsExtension ? InvokeExtensionMethod : InvokeHostMethod)(*found.Member, receiver, arguments);
 }
 

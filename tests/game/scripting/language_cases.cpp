@@ -37,7 +37,8 @@ const std::vector<Case>& LanguageCases() {
          "Log.Add(wide); Log.Add(narrow); half;",
          "2147483648 -2 0.5"},
         // Calls within one run: who fails, who catches, and what is left of the frames between them.
-        {"int Deep(int n) { if (n == 0) throw new Exception(\"deep\"); try { return Deep(n - 1) + 1; } finally { Log.Add(n); } } "
+        {"int Deep(int n) { if (n == 0) throw new Exception(\"deep\"); try { return Deep(n - 1) + 1; } finally { "
+         "Log.Add(n); } } "
          "int kept = 7; try { Deep(3); } catch (Exception e) { Log.Add(e.Message); } kept;",
          "1 2 3 deep 7"},
         {"int Endless(int n) => Endless(n + 1); double Half(double x) => x; Endless(0); Half(3);",
