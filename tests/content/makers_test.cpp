@@ -69,24 +69,34 @@ TEST_F(MakersTest, EqualRecipesGiveEqualBytes) {
         EXPECT_EQ(Make(name), Make(name)) << name;
 }
 
-std::vector<float> SamplesOf(Bytes wave) {
-    SoundReader reader = SoundReader::Open(std::move(wave)).value();
-    std::vector<float> samples(std::size_t(reader.Frames()));
-    reader.Read(samples);
-    return samples;
-}
+struct Wave {
+    std::vector<float> samples;  // of all channels in turn
+    std::size_t channels;
+
+    explicit Wave(Bytes file) {
+        SoundReader reader = SoundReader::Open(std::move(file)).value();
+        channels = std::size_t(reader.Channels());
+        samples.resize(std::size_t(reader.Frames()) * channels);
+        reader.Read(samples);
+    }
+    std::vector<float> AsOneLoudspeakerPlaysIt() const {
+        std::vector<float> mono(samples.size() / channels);
+        for (std::size_t i = 0; i < samples.size(); i++) mono[i / channels] += samples[i] / float(channels);
+        return mono;
+    }
+};
 
 TEST_F(MakersTest, SongsAreEquallyLoud) {
     const std::vector<std::string> names = All("Sounds/", ".song");
     EXPECT_GE(names.size(), 4u);
     for (const std::string& name : names) {
-        const std::vector<float> song = SamplesOf(Make(name).begin()->second);
+        const auto& [song, channels] = Wave(Make(name).begin()->second);
         double power = 0, mean = 0;
         for (const float x : song) power += double(x) * x / double(song.size()), mean += x / double(song.size());
         EXPECT_NEAR(10 * std::log10(power), -18, 1) << name;
         EXPECT_NEAR(mean, 0, 0.002) << name;
         EXPECT_LT(std::ranges::max(song), 0.9f) << name;
-        EXPECT_GT(song.size(), 30u * 48'000) << name << " must outlast an overtime";
+        EXPECT_GT(song.size() / channels, 30u * 48'000) << name << " must outlast an overtime";
     }
 }
 
@@ -95,7 +105,7 @@ TEST_F(MakersTest, GuitarsAreInTune) {
     for (const auto& [player, note, hertz] :
          {std::tuple{"bass", "E1", 41.2}, {"lead", "A4", 440.0}, {"lead", "F#5", 740.0}}) {
         const std::string score = std::string("song form=a\n  part a bars=1\n    ") + player + " " + note + " steps=1";
-        const std::vector<float> sound = SamplesOf(Assets::Make("a.song", score).begin()->second);
+        const std::vector<float> sound = Wave(Assets::Make("a.song", score).begin()->second).AsOneLoudspeakerPlaysIt();
         const int waves = int(hertz / 40);  // several, for a finer measure
         const double expected = waves * 48'000 / hertz, leeway = 0.4 * 48'000 / hertz;
         const auto likeness = [&](int shift) {
