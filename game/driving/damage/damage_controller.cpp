@@ -211,7 +211,7 @@ void DamageController::OnStart() {
 
 void DamageController::OnPhysics() {
     if (!carController || !carController->isInit || wheels.empty()) return;
-    lostAxles_.DampCollapsed();
+    lostAxles_.OnPhysics();
     sensors_.Sample();
 }
 

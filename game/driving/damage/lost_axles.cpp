@@ -227,8 +227,23 @@ void LostAxles::UpdateAxleBodyContact(int axle, bool touches) {
     for (Body* each : {body, chassis}) each->SetMaxPushOut(AxleContactMaxDepenetration);
 }
 
-void LostAxles::DampCollapsed() {
-    for (int axle : {0, 1}) DampCollapsedAxleContact(axle);
+void LostAxles::OnPhysics() {
+    std::array<float, 2> deepest{};
+    for (const auto& [key, sag] : axleSag_)
+        deepest[std::size_t(key.second)] = std::max(deepest[std::size_t(key.second)], sag.drop);
+    for (int axle : {0, 1}) {
+        BearDown(axle, deepest[std::size_t(axle)]);
+        DampCollapsedAxleContact(axle);
+    }
+}
+
+// Wheels carry the chassis' weight, so its springs never feel it. Where they give way, it must bear down on the axle.
+void LostAxles::BearDown(int axle, float drop) {
+    Body *const body = truck_.AxleBody(axle), *const chassis = truck_.carController->chassis.Get();
+    if (drop <= 0 || !truck_.AxleJoint(axle) || !body || !chassis || chassis->UsesGravity()) return;
+    const Vec3 share = Physics::Gravity() * (drop * chassis->Mass() / 2), at = body->WorldCentreOfMass();
+    chassis->AddForceAt(share, at);
+    body->AddForceAt(-share, at);
 }
 
 // The chassis settles on its axle, and does not bounce on it.

@@ -35,7 +35,7 @@ public:
     void SetSag(TruckFailureId, int axle, float roll, float drop);  // degrees; 0 to 1
     void ClearSag(TruckFailureId);
     void ClearAllSag();
-    void DampCollapsed();  // in each physics step
+    void OnPhysics();
 
     void OnDestroy();
 
@@ -69,6 +69,7 @@ private:
     void BreakAxleMountPins(int axle);
     void RecomposeAxle(int axle);
     void UpdateAxleBodyContact(int axle, bool touches);
+    void BearDown(int axle, float drop);
     void DampCollapsedAxleContact(int axle);
 
     DamageController& truck_;

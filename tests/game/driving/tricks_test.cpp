@@ -24,13 +24,16 @@ protected:
         }
 
         // Throws the truck into the air, so that it turns as one piece. Axes of the truck, m/s and degrees a second.
+        // Each body bears its own weight: wheels that carry all of it would pull the truck upright.
         void Throw(float height, Vec3 velocity, Vec3 turning) {
             truck.MoveTo({truck.GetTransform().Position().x, height, 0}, {});
             const Vec3 spin = turning * kRadians, centre = truck.chassis->WorldCentreOfMass();
             for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) {
                 body->SetVelocity(velocity + Cross(spin, body->WorldCentreOfMass() - centre));
                 body->SetSpin(spin);
+                body->SetUsesGravity(true);
             }
+            for (const Ref<Wheel>& wheel : truck.allWheels) wheel->mass = 0;
         }
 
         CarController& truck;
@@ -51,7 +54,7 @@ TEST_F(TricksTest, FlipsAreToldApart) {
     const Flight flights[] = {
         {"half a turn", {0, 0, 8}, {-150, 0, 0}, 1.2, {}},
         {"back flip", {0, 0, 8}, {-200, 0, 0}, 1.7, {"BACK FLIP"}},
-        {"double back flip", {0, 0, 8}, {-350, 0, 0}, 2.1, {"BACK FLIP", "DOUBLE BACK FLIP"}},
+        {"double back flip", {0, 0, 8}, {-350, 0, 0}, 2.3, {"BACK FLIP", "DOUBLE BACK FLIP"}},
         {"front flip", {0, 0, 12}, {200, 0, 0}, 2.6, {"FRONT FLIP"}},
         {"nose over while flying backwards", {0, 0, -60}, {300, 0, 0}, 1.6, {"REVERSE BACK FLIP"}},
         {"corkscrew", {0, 0, 12}, {0, 0, 330}, 1.7, {"CORKSCREW"}},

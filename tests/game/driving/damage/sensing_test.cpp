@@ -62,8 +62,8 @@ TEST_F(SensingTest, ADropIsJudgedOnceAndItsLoadsAreSampled) {
         heaviest = std::max(heaviest, load.contactLoad);
         fastest = std::max(fastest, load.compressionRate);
     });
-    truck.MoveTo({0, 4, 0}, {});
-    Run(1);
+    truck.MoveTo({0, 4, 0}, Quat::Euler({4, 0, 0}));  // its nose rises as it falls
+    Run(2);
     EXPECT_EQ(told.size(), 4);
     EXPECT_GT(heaviest, 2);
     EXPECT_GT(fastest, 3);
@@ -98,7 +98,7 @@ TEST_F(SensingTest, ACollapsedAxleCarriesTheChassisQuietly) {
     damage.SetAxleSag(Id::Suspension, 0, 0, 1);
     Run(4);
     EXPECT_LT(Length(truck.chassis->Velocity()), 0.3f);
-    EXPECT_LE(truck.GetTransform().Position().y, height);
+    EXPECT_LT(truck.GetTransform().Position().y, height - 0.1f);
     damage.ClearAxleSag(Id::Suspension);
     Run(3);
     EXPECT_NEAR(truck.GetTransform().Position().y, height, 0.03f);

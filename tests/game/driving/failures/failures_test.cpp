@@ -345,8 +345,8 @@ TEST_F(StrainTest, PowerOnWheelsThatSpinAwayOrBrakingAtSpeedWearsOutWhatBearsIt)
         truck.inputController->braking = id == Id::BrakeFade;
         raised.reset();
         const Subscription steps = Loop::Add(Stage::Physics, 0, [&] {
+            if (raised) return;  // and leave the wheels at rest, or the truck drives off
             WheelAt(2).angularVelocity = leftSpin, WheelAt(3).angularVelocity = rightSpin;
-            if (raised) return;
             if (torque > 0) damage.DriveSample(0.5f, torque);
             else damage.WheelSample(WheelAt(3));
             WheelAt(2).angularVelocity = WheelAt(3).angularVelocity = 0;

@@ -28,6 +28,8 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
     CarController& truck = NewTruck();
     const Wheel& wheel = *truck.allWheels[0];
     const float grip = wheel.gripFactor;
+    Run(0.1);
+    const bool weighed = truck.chassis->UsesGravity();  // not while its wheels carry it
     for (const float north : {20.f, 26.f}) {
         Put<GravityZoneData>("Zones/gravity", {0, 0, north}).m_strength = 0.5f;
         Put<GripZoneData>("Zones/grip", {0, 0, north}).m_grip = 0.5f;
@@ -42,7 +44,7 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
     ASSERT_TRUE(DriveTo(truck, 45));
     EXPECT_EQ(wheel.gripFactor, grip);
     EXPECT_EQ(wheel.loopAssistZoneCount, 0);
-    for (const Ref<Body>& body : {truck.chassis, truck.front, truck.back}) EXPECT_TRUE(body->UsesGravity());
+    for (const Ref<Body>& body : {truck.chassis, truck.front, truck.back}) EXPECT_EQ(body->UsesGravity(), weighed);
 }
 
 TEST_F(PropsTest, AZoneThatGoesLetsGo) {
