@@ -171,8 +171,18 @@ void CarDynamics::OnPhysics() {
     bar(frontWheels, antiRollBarRateFront);
     bar(rearWheels, antiRollBarRateRear);
     velo = Length(carcontroller->front->Velocity());
-    airborne = std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->onGroundDown; });
+    const bool wasAirborne =
+        std::exchange(airborne, std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
+    if (airborne && !wasAirborne) pedalsTurn = airReaction * FlipIntent();
     ShareWeight();
+}
+
+// Whoever keeps his foot down over a plain jump must not end on the roof: the pedals have their say in the air only after a
+// take-off that is steep enough for a flip.
+float CarDynamics::FlipIntent() const {
+    constexpr float kPlainJump = 11, kFlipRamp = 17;  // degrees, nose up or down
+    const float slope = std::abs(std::asin(carcontroller->GetTransform().Forward().y)) / kRadians;
+    return Clamp01((slope - kPlainJump) / (kFlipRamp - kPlainJump));
 }
 
 // Each wheel presses on its axle with a quarter of the truck's weight. A body that had its own beside that would fall twice

@@ -36,6 +36,7 @@ public:
 
     std::vector<Ref<Wheel>> allWheels, frontWheels, rearWheels, otherWheels;
     bool airborne = false;  // no wheel is on the ground
+    float pedalsTurn = 0;   // what of airReaction counts in this flight
     bool ok = true;         // false: its wheels are not complete, so it does nothing
 
     void Initialise();
@@ -52,6 +53,7 @@ public:
 
 private:
     bool CheckWheels() const;
+    float FlipIntent() const;
     void ShareWeight();
 
     Ref<Drivetrain> drivetrain;

@@ -281,7 +281,7 @@ void Wheel::SpinInAir() {
     SpinAgainst(driveTorque, 0, friction);
     const float gained = rotationalInertia * (angularVelocity - before);
     if (cardynamics->airborne)
-        body->AddTorque(carController->GetTransform().Right() * (-cardynamics->airReaction * gained), Push::Impulse);
+        body->AddTorque(carController->GetTransform().Right() * (-cardynamics->pedalsTurn * gained), Push::Impulse);
 }
 
 void Wheel::SpinBareRim() {

@@ -84,7 +84,6 @@ Task<> Expect(std::vector<std::string> words) {
 }
 
 // expect flight 2 5: waits until it flies, and rises so many metres. They must be those that its speed upwards gives.
-// In the air a truck also carries the weight of its wheels, but not their mass.
 Task<> ExpectFlight(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most metres");
     constexpr float kGravity = 9.81f, kTolerance = 0.25f;
@@ -94,10 +93,8 @@ Task<> ExpectFlight(std::vector<std::string> words) {
         if (Time::Now() > latest) throw Error("The truck does not fly");
         co_await NextFrame();
     }
-    const CarController& truck = PlayerTruck();
-    const float bodies = truck.chassis->Mass() + truck.front->Mass() + truck.back->Mass();
-    const float expected = rising() * rising() / (2 * kGravity * truck.TotalWeight() / bodies);
-    const float from = truck.GetTransform().Position().y;
+    const float expected = rising() * rising() / (2 * kGravity);
+    const float from = PlayerTruck().GetTransform().Position().y;
     while (rising() > 0) co_await NextFrame();
     const float risen = PlayerTruck().GetTransform().Position().y - from;
     Log::Info(fmt::format("The truck rose {:.2f} m; its speed gives {:.2f} m", risen, expected));
