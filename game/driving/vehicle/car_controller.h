@@ -140,6 +140,7 @@ public:
     bool GetTractionControl() const { return _tractionControlEnabled; }
     void RebuildSuspensionJoints();  // after an axle was put back
     float TotalWeight() const;       // kg, with the wheels
+    float CarriedWeight() const;     // kg that press on the ground
 
     // ---- Placement ----
     void MoveTo(Vec3 position, Quat rotation);

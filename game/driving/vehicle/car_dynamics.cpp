@@ -81,6 +81,8 @@ void CarDynamics::Initialise() {
     otherWheels = wheels->otherWheels;
     LoadSetUp(setup);
     started = true;
+    carrying = -1;
+    ShareWeight();  // how deep it sinks is asked before its first step
 }
 
 bool CarDynamics::CheckWheels() const {

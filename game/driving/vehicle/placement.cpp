@@ -113,12 +113,12 @@ void CarController::Respawn(bool moveBackward) {
 
 float CarController::TyreSink() const {
     const auto unbroken = std::ranges::count_if(allWheels, [](const auto& wheel) { return wheel && !wheel->broken; });
-    return chassis && unbroken ? TotalWeight() * Physics::Gravity().y / (float(unbroken) * -TyreVerticalRate) : 0;
+    return chassis && unbroken ? CarriedWeight() * Physics::Gravity().y / (float(unbroken) * -TyreVerticalRate) : 0;
 }
 
 float CarController::ShockSag(const ConfigurableJoint* joint, float authoredRate) const {
     const float rate = joint ? joint->Along(Joint::Y).drive.spring : authoredRate;
-    return chassis && rate > 0 ? chassis->Mass() * Physics::Gravity().y * -0.5f / rate : 0;
+    return chassis && chassis->UsesGravity() && rate > 0 ? chassis->Mass() * Physics::Gravity().y * -0.5f / rate : 0;
 }
 
 void CarController::ApplyStaticShockSag() {

@@ -336,6 +336,13 @@ float CarController::TotalWeight() const {
     return weight;
 }
 
+float CarController::CarriedWeight() const {
+    float weight = 0;
+    for (const Body* body : RigBodies()) weight += body->UsesGravity() ? body->Mass() : 0;
+    for (const Ref<Wheel>& wheel : allWheels) weight += wheel && !wheel->broken ? wheel->mass : 0;
+    return weight;
+}
+
 void CarController::Describe(Type<CarController>& t) {
     t.Name("CarController").Base<Behaviour>();
     t.Field("truckRigidbodyChassis", &CarController::truckRigidbodyChassis);

@@ -187,7 +187,7 @@ bool Wheel::HitLayerContains(int layer) const {
 float Wheel::RestingCornerMass() const {
     if (!carController || !cardynamics || cardynamics->allWheels.size() < 2) return 0;
     const float share = cardynamics->frontRearWeightRepartition;
-    return (isFront ? share : 1 - share) * carController->TotalWeight() / float(cardynamics->allWheels.size() / 2);
+    return (isFront ? share : 1 - share) * carController->CarriedWeight() / float(cardynamics->allWheels.size() / 2);
 }
 
 float Wheel::RestingLoad() const { return -Physics::Gravity().y * RestingCornerMass(); }

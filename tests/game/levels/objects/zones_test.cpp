@@ -28,7 +28,6 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
     CarController& truck = NewTruck();
     const Wheel& wheel = *truck.allWheels[0];
     const float grip = wheel.gripFactor;
-    Run(0.1);
     const bool weighed = truck.chassis->UsesGravity();  // not while its wheels carry it
     for (const float north : {20.f, 26.f}) {
         Put<GravityZoneData>("Zones/gravity", {0, 0, north}).m_strength = 0.5f;
@@ -50,12 +49,13 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
 TEST_F(PropsTest, AZoneThatGoesLetsGo) {
     CarController& truck = NewTruck();
     const float grip = truck.allWheels[0]->gripFactor;
+    const bool weighed = truck.front->UsesGravity();
     for (const char* zone : {"Zones/gravity", "Zones/grip", "Zones/magnet", "Zones/loop_assist"}) {
         SceneObject& placed = Put(zone);
         Run(0.1);
         Destroy(&placed);
         Frame();
-        EXPECT_TRUE(truck.front->UsesGravity()) << zone;
+        EXPECT_EQ(truck.front->UsesGravity(), weighed) << zone;
         EXPECT_EQ(truck.allWheels[0]->gripFactor, grip) << zone;
         EXPECT_EQ(truck.allWheels[0]->loopAssistZoneCount, 0) << zone;
     }
