@@ -26,17 +26,10 @@ float GearLimitedTopSpeed(const CarController& truck) {
            truck.allWheels[0]->radius;
 }
 
-// The wheels have weight but no bodies of their own, so a truck falls faster than a stone.
-float FallGravity(const CarController& truck) {
-    float wheels = 0;
-    for (const Ref<game::Wheel>& wheel : truck.allWheels) wheels += wheel ? wheel->mass : 0;
-    return -Physics::Gravity().y * truck.TotalWeightKg() / std::max(truck.TotalWeightKg() - wheels, 1.f);
-}
-
 VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refereeLine, const AIDriverTuning& tuning) {
     const Abilities can{GearLimitedTopSpeed(truck), tuning.cornerGrip, tuning.planAccel, tuning.brakeDecel,
                         tuning.minTurnRadius};
-    const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale, FallGravity(truck)};
+    const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale, -Physics::Gravity().y};
     float grip = 0, lock = 1;
     for (const Ref<game::Wheel>& wheel : truck.allWheels) {
         grip += wheel->gripMaterial / float(truck.allWheels.size());
