@@ -28,7 +28,8 @@ struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
     level.allowedTime = Rules::PlayersDrag(1).seconds;
-    constexpr float kBest = 0.8f;  // of the line's guess: that says 10 s for the template's strip, where computers take 8
+    constexpr float kBest =
+        0.85f;  // of the line's guess: that says 10 s for the template's strip, where a good start takes 8.5
     const std::vector<float> guess = lane.GetMinSplits();
     for (std::size_t i = 0; i < std::min(guess.size(), level.minSplit.size()); i++) level.minSplit[i] = guess[i] * kBest;
     return level;
