@@ -20,6 +20,7 @@
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/wheels/wheel.h"
 
@@ -240,7 +241,8 @@ void LostAxles::OnPhysics() {
 // Wheels carry the chassis' weight, so its springs never feel it. Where they give way, it must bear down on the axle.
 void LostAxles::BearDown(int axle, float drop) {
     Body *const body = truck_.AxleBody(axle), *const chassis = truck_.carController->chassis.Get();
-    if (drop <= 0 || !truck_.AxleJoint(axle) || !body || !chassis || chassis->UsesGravity()) return;
+    if (drop <= 0 || !truck_.AxleJoint(axle) || !body || !chassis || !truck_.carController->cardynamics->borne.chassis)
+        return;
     const Vec3 share = Physics::Gravity() * (drop * chassis->Mass() / 2), at = body->WorldCentreOfMass();
     chassis->AddForceAt(share, at);
     body->AddForceAt(-share, at);

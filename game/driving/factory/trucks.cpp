@@ -106,7 +106,9 @@ Task<> ReleaseSoon() {
 void End(CarController& truck, bool saveDamage) {
     if (Trucks::PlayerTruck == &truck) Trucks::PlayerTruck = nullptr;
     truck.DeInitialise(saveDamage);
-    Destroy(&truck.GetTransform().Root().GetObject());
+    SceneObject& whole = truck.GetTransform().Root().GetObject();
+    whole.SetActive(false);  // at once, or its successor in the same place would be thrown off it
+    Destroy(&whole);
 }
 
 }  // namespace

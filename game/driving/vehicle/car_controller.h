@@ -273,7 +273,6 @@ private:
     void RestoreAxles();
     void LetSuspensionBeTuned();
     float StandsHigher() const;  // metres, for its suspension and its tyres, than it was built
-    float ShockSag(const engine::ConfigurableJoint*, float authoredRate) const;
     engine::Task<void> SeatOnSprings();
 
     // holding.cpp

@@ -4,11 +4,11 @@
 #include <bit>
 #include <cmath>
 #include <optional>
-#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/core/maths.h"
 #include "engine/physics/body.h"
+#include "engine/physics/physics.h"
 #include "engine/types/type.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
@@ -81,8 +81,6 @@ void CarDynamics::Initialise() {
     otherWheels = wheels->otherWheels;
     LoadSetUp(setup);
     started = true;
-    carrying = -1;
-    ShareWeight();  // how deep it sinks is asked before its first step
 }
 
 bool CarDynamics::CheckWheels() const {
@@ -188,14 +186,18 @@ float CarDynamics::FlipIntent() const {
 }
 
 // Each wheel presses on its axle with a quarter of the truck's weight. A body that had its own beside that would fall twice
-// as fast as anything else; it gets it back when wheels are gone. Only changes are written: gravity zones switch it too.
+// as fast as anything else, so it is borne here, until wheels are gone. Bodies still say whether the world's gravity pulls
+// them: zones with a gravity of their own switch that off, and then wheels weigh nothing either.
 void CarDynamics::ShareWeight() {
-    int now = 0;
-    for (int i = 0; i < 4; i++) now |= (!allWheels[i]->broken && !allWheels[i]->rimRide) << i;
-    if (now == std::exchange(carrying, now)) return;
-    carcontroller->front->SetUsesGravity((now & 3) != 3);
-    carcontroller->back->SetUsesGravity((now & 12) != 12);
-    carcontroller->chassis->SetUsesGravity(std::popcount(unsigned(now)) < 3);
+    int carrying = 0;
+    for (int i = 0; i < 4; i++) carrying |= (!allWheels[i]->broken && !allWheels[i]->rimRide) << i;
+    borne = {(carrying & 3) == 3, (carrying & 12) == 12, std::popcount(unsigned(carrying)) >= 3};
+    const auto bear = [](bool on, Body& body) {
+        if (on && body.UsesGravity()) body.AddForce(-Physics::Gravity(), Push::Acceleration);
+    };
+    bear(borne.front, *carcontroller->front);
+    bear(borne.back, *carcontroller->back);
+    bear(borne.chassis, *carcontroller->chassis);
 }
 
 void CarDynamics::Describe(Type<CarDynamics>& t) {

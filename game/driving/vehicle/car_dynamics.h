@@ -35,6 +35,9 @@ public:
     float airReaction = 0;           // how much of a wheel's change of spin turns the truck in the air; 1 is all
 
     std::vector<Ref<Wheel>> allWheels, frontWheels, rearWheels, otherWheels;
+    struct {
+        bool front = true, back = true, chassis = true;
+    } borne;                // the bodies whose weight the wheels carry
     bool airborne = false;  // no wheel is on the ground
     float pedalsTurn = 0;   // what of airReaction counts in this flight
     bool ok = true;         // false: its wheels are not complete, so it does nothing
@@ -60,7 +63,6 @@ private:
     Ref<CarController> carcontroller;
     Ref<Wheels> wheels;
     bool started = false;
-    int carrying = -1;  // wheels, a bit each
 };
 
 }  // namespace game

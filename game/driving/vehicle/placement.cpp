@@ -22,7 +22,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float TyreVerticalRate = 104000;  // N/m
+static constexpr float TyreVerticalRate = 59000;  // N/m
 static constexpr int SeatSteps = 16;
 static constexpr float SeatSettleSpeed = 0.15f;  // m/s
 
@@ -94,8 +94,7 @@ void CarController::Respawn(bool moveBackward) {
     }
 
     const float height = orgRendererHeight * place.WorldScale().y + (isTankTruck ? 0.5f : 0) + StandsHigher();
-    const float settled = TyreSink() + ShockSag(cBack.Get(), 203120);  // or it would drop by that, and bounce
-    MoveTo(ground + Vec3::Up() * (height - settled), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
+    MoveTo(ground + Vec3::Up() * (height - TyreSink()), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     ApplyStaticShockSag();
     Physics::Sync();
     for (Body* body : GetAll<Body>(Where::Below)) Halt(*body);
@@ -112,20 +111,14 @@ void CarController::Respawn(bool moveBackward) {
 // ---- At rest
 
 float CarController::TyreSink() const {
-    const auto unbroken = std::ranges::count_if(allWheels, [](const auto& wheel) { return wheel && !wheel->broken; });
-    return chassis && unbroken ? CarriedWeight() * Physics::Gravity().y / (float(unbroken) * -TyreVerticalRate) : 0;
+    const auto unbroken = std::ranges::find_if(allWheels, [](const auto& wheel) { return wheel && !wheel->broken; });
+    return unbroken != allWheels.end() ? (*unbroken)->mass * -Physics::Gravity().y / TyreVerticalRate : 0;
 }
 
-float CarController::ShockSag(const ConfigurableJoint* joint, float authoredRate) const {
-    const float rate = joint ? joint->Along(Joint::Y).drive.spring : authoredRate;
-    return chassis && chassis->UsesGravity() && rate > 0 ? chassis->Mass() * Physics::Gravity().y * -0.5f / rate : 0;
-}
-
+// Wheels carry the truck's weight, so that its springs rest where they were made.
 void CarController::ApplyStaticShockSag() {
-    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront.position + frontAxleShift +
-                                                         Vec3::Up() * ShockSag(cFront.Get(), 222720));
-    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + backAxleShift +
-                                                        Vec3::Up() * ShockSag(cBack.Get(), 203120));
+    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront.position + frontAxleShift);
+    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + backAxleShift);
 }
 
 std::optional<CarController::ContactLift> CarController::TryGetContactLift(Vec3 probeOffset, uint32_t layers) const {

@@ -337,8 +337,10 @@ float CarController::TotalWeight() const {
 }
 
 float CarController::CarriedWeight() const {
-    float weight = 0;
-    for (const Body* body : RigBodies()) weight += body->UsesGravity() ? body->Mass() : 0;
+    const auto& borne = cardynamics->borne;
+    float weight = borne.chassis ? 0 : chassis->Mass();
+    if (!borne.back) weight += back->Mass();
+    if (!borne.front && front != back) weight += front->Mass();
     for (const Ref<Wheel>& wheel : allWheels) weight += wheel && !wheel->broken ? wheel->mass : 0;
     return weight;
 }

@@ -44,7 +44,7 @@ void Wheel::OnPhysics() {
     if (onGroundDown) SampleGroundSurface();
     else SpinInAir();
 
-    const Vec3 weight = Physics::Gravity() * mass;
+    const Vec3 weight = body->UsesGravity() ? Physics::Gravity() * mass : Vec3();
     body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform->Position());
     if (WheelTelemetry::Active()) WheelTelemetry::Sample(*this, tireForce + suspensionForce, RestingLoad(), hits);
     if (damage) damage->WheelSample(*this);

@@ -29,7 +29,8 @@ float GearLimitedTopSpeed(const CarController& truck) {
 VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refereeLine, const AIDriverTuning& tuning) {
     const Abilities can{GearLimitedTopSpeed(truck), tuning.cornerGrip, tuning.planAccel, tuning.brakeDecel,
                         tuning.minTurnRadius};
-    const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale, -Physics::Gravity().y};
+    const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale,
+                                      -Physics::Gravity().y};
     float grip = 0, lock = 1;
     for (const Ref<game::Wheel>& wheel : truck.allWheels) {
         grip += wheel->gripMaterial / float(truck.allWheels.size());

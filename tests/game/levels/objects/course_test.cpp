@@ -133,6 +133,7 @@ TEST_F(PropsTest, AChallengeZoneMeasuresAJump) {
     Put("Ramps/kicker", {0, 0, 35});
     CarController& truck = NewTruck();
     ASSERT_TRUE(DriveTo(truck, 145, 12, [&] {
+        truck.inputController->throttle = truck.GetTransform().Position().y < 2;  // in the air it would turn over
         for (std::size_t i = 0; i < zones.size(); i++)
             if (zones[i]->IsPlayerInside(&truck)) zones[i]->Sample(truck, cases[i].type);
     }));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "engine/physics/body.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
@@ -34,6 +36,23 @@ protected:
     static void EndRun() {
         VYRGames::RuntimeEditor::RuntimeEditorPlayMode::OnStateChanged.Raise(false);
         Frame();
+    }
+
+    // Lets go of it at 5 m: m/s² of the whole truck.
+    static float Fall(CarController& truck) {
+        const std::array bodies{truck.chassis, truck.front, truck.back};
+        const auto sinking = [&] {
+            float momentum = 0, mass = 0;
+            for (const auto& body : bodies) momentum -= body->Mass() * body->Velocity().y, mass += body->Mass();
+            return momentum / mass;
+        };
+        const engine::Vec3 at = truck.GetTransform().Position();
+        truck.MoveTo({at.x, 5, at.z}, {});
+        for (const auto& body : bodies) body->SetVelocity({}), body->SetSpin({});
+        Run(0.1);
+        const float before = sinking();
+        Run(0.2);
+        return (sinking() - before) / 0.2f;
     }
 
     // Straight ahead at full throttle, until it has come so far north. False: it has not in that time.

@@ -24,11 +24,25 @@ TEST_F(PropsTest, AGravityZonePullsItsOwnWay) {
     EXPECT_LT(Distance(ball.Velocity(), {0, 0, 4.9f}), 0.5f);
 }
 
+TEST_F(PropsTest, ATruckFallsAsItsZoneSaysAndThenAsBefore) {
+    CarController& truck = NewTruck();
+    Run(1);
+    const float own = Fall(truck);
+    EXPECT_NEAR(own, 9.81f, 1);
+    for (const float strength : {0.f, 0.5f, 2.f}) {
+        auto& zone = Put<GravityZoneData>("Zones/gravity");
+        zone.m_strength = strength;
+        EXPECT_NEAR(Fall(truck), 9.81f * strength, 0.1f);
+        DestroyNow(&zone.GetObject());
+        EXPECT_NEAR(Fall(truck), own, 0.1f) << strength;
+    }
+}
+
 TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
     CarController& truck = NewTruck();
     const Wheel& wheel = *truck.allWheels[0];
-    const float grip = wheel.gripFactor;
-    const bool weighed = truck.chassis->UsesGravity();  // not while its wheels carry it
+    Run(1);
+    const float grip = wheel.gripFactor, own = Fall(truck);
     for (const float north : {20.f, 26.f}) {
         Put<GravityZoneData>("Zones/gravity", {0, 0, north}).m_strength = 0.5f;
         Put<GripZoneData>("Zones/grip", {0, 0, north}).m_grip = 0.5f;
@@ -38,24 +52,24 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
     ASSERT_TRUE(DriveTo(truck, 23));
     EXPECT_FLOAT_EQ(wheel.gripFactor, grip / 4);
     EXPECT_EQ(wheel.loopAssistZoneCount, 2);
-    EXPECT_FALSE(truck.chassis->UsesGravity());
 
     ASSERT_TRUE(DriveTo(truck, 45));
     EXPECT_EQ(wheel.gripFactor, grip);
     EXPECT_EQ(wheel.loopAssistZoneCount, 0);
-    for (const Ref<Body>& body : {truck.chassis, truck.front, truck.back}) EXPECT_EQ(body->UsesGravity(), weighed);
+    EXPECT_NEAR(Fall(truck), own, 0.3f);
 }
 
 TEST_F(PropsTest, AZoneThatGoesLetsGo) {
     CarController& truck = NewTruck();
-    const float grip = truck.allWheels[0]->gripFactor;
-    const bool weighed = truck.front->UsesGravity();
+    Run(1);
+    const float grip = truck.allWheels[0]->gripFactor, own = Fall(truck);
     for (const char* zone : {"Zones/gravity", "Zones/grip", "Zones/magnet", "Zones/loop_assist"}) {
+        truck.MoveTo({0, 1, 0}, {});
         SceneObject& placed = Put(zone);
         Run(0.1);
         Destroy(&placed);
         Frame();
-        EXPECT_EQ(truck.front->UsesGravity(), weighed) << zone;
+        EXPECT_NEAR(Fall(truck), own, 0.1f) << zone;
         EXPECT_EQ(truck.allWheels[0]->gripFactor, grip) << zone;
         EXPECT_EQ(truck.allWheels[0]->loopAssistZoneCount, 0) << zone;
     }

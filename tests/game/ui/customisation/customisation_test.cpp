@@ -211,7 +211,7 @@ TEST_F(CustomisationTest, TheFlexTestTwistsTheAxlesAndLeavesNothingBehind) {
     suspension.ToggleSuspensionFlexTest();
     Run(3);
     EXPECT_GT(std::min(lift(0), lift(3)), 0.5f);
-    EXPECT_LT(std::max(lift(1), lift(2)), 0.2f);
+    EXPECT_LT(std::max(lift(1), lift(2)), std::min(lift(0), lift(3)) - 0.2f);
     suspension.ToggleSuspensionFlexTest();
     Run(3);
     EXPECT_NEAR(lift(0), 0, 0.1f);

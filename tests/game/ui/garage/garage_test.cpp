@@ -56,7 +56,7 @@ TEST_F(GarageTest, TheTruckStandsOnTheFloorWhateverIsFitted) {
         Run(3);
         EXPECT_LT(Length(Truck().chassis->Velocity()), 0.03f) << part;
         for (const Ref<Wheel>& wheel : Truck().allWheels)
-            EXPECT_NEAR(wheel->ModelTransform()->Position().y, wheel->radius - 0.05f, 0.05f) << part;  // up to the tread
+            EXPECT_NEAR(wheel->ModelTransform()->Position().y, wheel->radius, 0.02f) << part;
     }
 }
 
