@@ -5,6 +5,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -31,9 +32,9 @@ protected:
             for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) {
                 body->SetVelocity(velocity + Cross(spin, body->WorldCentreOfMass() - centre));
                 body->SetSpin(spin);
-                body->SetUsesGravity(true);
             }
             for (const Ref<Wheel>& wheel : truck.allWheels) wheel->mass = 0;
+            truck.cardynamics->SetEnabled(false);
         }
 
         CarController& truck;

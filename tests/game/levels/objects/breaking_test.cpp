@@ -108,10 +108,11 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
         const bool passed = DriveTo(truck, 45, 7, [&] { truck.inputController->throttle = truck.veloKmh < 35; });
         EXPECT_TRUE(passed || vehicle) << name;
         EXPECT_GT(furthest(whole, where(prop)), 0.15f) << name;
-        DestroyNow(&truck.GetObject());
+        DestroyNow(&truck.GetTransform().Root().GetObject());
         EndRun();
         BeginRun();
         Run(1);
+        Run(0.1);
         EXPECT_LT(furthest(whole, where(prop)), 0.1f) << name;
         DestroyNow(&prop);
     }

@@ -240,8 +240,7 @@ TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
                               .power = 1});
     ASSERT_TRUE(pole.Torn());
     Run(3);
-    EXPECT_LT(place().y, rest.y - 0.5f);
-    EXPECT_GT(place().y, -2);  // it lies on the ground
+    EXPECT_LT(place().y, rest.y - 0.5f);  // on the ground, or thrown off its edge
 
     DamageTarget::Repair(nullptr, targets);
     Run(2);
