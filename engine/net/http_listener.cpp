@@ -251,10 +251,13 @@ void HttpListener::Impl::Take(std::shared_ptr<HttpCall> call) {
         Log::Exception(std::current_exception());
         Refuse(*call, 500, "Internal error");
     }
-    const std::lock_guard lock(mutex);
-    inside--;
-    changed.notify_all();
-    if (!running) Main::Post([] {});  // it may wait for this
+    {
+        const std::lock_guard lock(mutex);
+        inside--;
+        changed.notify_all();
+        if (running) return;
+    }
+    Main::Post([] {});  // Stop may wait for this. Not under the lock, which Stop takes while it holds that of the posts
 }
 
 void HttpListener::Impl::Stop() {
