@@ -28,8 +28,8 @@ struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
     level.allowedTime = Rules::PlayersDrag(1).seconds;
-    constexpr float kBest =
-        0.85f;  // of the line's guess: that says 10 s for the template's strip, where a good start takes 8.5
+    // Of the line's guess. It says 10 s for the template's strip, where a good start takes 8.3 and a slow one 9.4.
+    constexpr float kBest = 0.92f;
     const std::vector<float> guess = lane.GetMinSplits();
     for (std::size_t i = 0; i < std::min(guess.size(), level.minSplit.size()); i++) level.minSplit[i] = guess[i] * kBest;
     return level;
